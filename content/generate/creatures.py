@@ -140,8 +140,16 @@ def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0", horde=False
         lambda t: squash(1 - 0.3 * shake(t), 0, -22 * shake(t), 12 * shake(t) * math.sin(t * 20)),
         False,
     )
-    melt = keyed((0, 1), (0.2, 1.2), (0.55, 0.35), (0.75, 0.2), (1, 0.11))
-    s.clip("die", 1.1, 33, lambda t: squash(melt(t)), False)
+    flat = keyed((0, 1), (0.2, 1.2), (0.5, 0.45), (0.75, 0.55), (1, 0.5))
+    small = keyed((0, 1), (0.45, 1), (1, 0.03))
+
+    def melt(t, *more):
+        """Nothing is left of it: grass would grow through a puddle."""
+        k, size = flat(t), small(t)
+        w = size / math.sqrt(k)
+        return squash(k, *more) | {("Bip001 Spine", "scale"): (w, k * size, w), ("Bip001 Spine", "move"): (0, 0.12 * (k * size - 1), 0)}
+
+    s.clip("die", 1.1, 33, melt, False)
     if not horde:
         return model, [m]
 
@@ -154,8 +162,8 @@ def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0", horde=False
     hops("right", 0.5, 1.2, 0.14, (-1, 0, 0), 12)
     s.clip("hit1", 0.5, 15, lambda t: squash(1 - 0.45 * shake(t), 0.1 * up(t), -30 * shake(t)), False)
     s.clip("hit2", 0.4, 12, lambda t: squash(1 + 0.35 * shake(t), 0, 8 * shake(t), -25 * shake(t)), False)
-    s.clip("die1", 1.0, 30, lambda t: squash(melt(t), 0.5 * up(min(1, t * 2)), -40 * shake(min(1, t))), False)
-    s.clip("die2", 0.8, 24, lambda t: squash(melt(min(1, t * 1.2)), 0, 0, 200 * t), False)
+    s.clip("die1", 1.0, 30, lambda t: melt(t, 0.5 * up(min(1, t * 2)), -40 * shake(min(1, t))), False)
+    s.clip("die2", 0.8, 24, lambda t: melt(min(1, t * 1.2), 0, 0, 200 * t), False)
     return model, [m]
 
 

@@ -73,8 +73,8 @@ SOLID = {
     "signpost": (0.3, 2.4, 0.3), "flower_bed": (2.5, 0.7, 1.1), "rock_big": (1.6, 1, 1.8), "glass_pane": (1.6, 2, 0.5),
     "tree_round": (0.6, 3.5, 0.6), "tree_pine": (0.6, 3.5, 0.6), "tree_autumn": (0.6, 3.5, 0.6),
 }
-# Lies on the layer that the player's camera stops at; it passes over and through smaller things without a jerk.
-STOPS_CAMERA = {"house_wide", "house_tall", "house_tower", "fountain", "gate", "wall", "wall_pillar", "stall_bread", "stall_fruit", "rock_big"}
+# Lies on the layer that the player's camera and taps stop at; they pass through smaller things and what dissolves.
+STOPS_CAMERA = {"house_wide", "house_tall", "house_tower", "gate", "wall", "wall_pillar"}
 EDGE = 30  # metres from the middle to where nobody gets any further
 
 

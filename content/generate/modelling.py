@@ -467,6 +467,12 @@ class Mesh:
             faces.append([3 * count + triangle[0], 3 * count + triangle[2], 3 * count + triangle[1]])
         self.shell(points, faces, colour, crease)
 
+    def dissolve(self):
+        """For what is free-standing and as high as the player: it dissolves before them and close to the camera."""
+        for plain, fading in (("town", "fading"), ("glow", "fading_glow")):
+            if plain in self.groups:
+                self.groups[fading] = self.groups.pop(plain)
+
     def bake(self, cell=None, reach=9, strength=0.85, ground=True, others=()):
         """Multiplies the vertex colours by how much sky each vertex sees; shadows are plum, not black."""
         meshes = [self, *others]
@@ -607,7 +613,7 @@ MATERIALS = {
     ),
     "glass": Material(None, (*palette.GLASS, 0.38), rough=0.05, blend=True, both=True),
     "glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3)),
-    # Of buildings that fade while the player is in them.
+    # Of what dissolves before the player, and of buildings that fade while the player is in them.
     "fading": Material("textures/brush.png", keywords=["NEAR_FADE_ON"]),
     "fading_glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3), keywords=["NEAR_FADE_ON"]),
 }

@@ -49,7 +49,8 @@ def ground():
 
 
 def water(level):
-    """A sheet over the parts of a map that lie below it; water under the ground would be worked out for nothing."""
+    """A sheet over the parts of a map that lie below it; water under the ground would be worked out for nothing.
+    What is wet at the map's border is a sea, and goes on to the horizon."""
     with open(os.path.join(HERE, "..", "level", level, level + ".heights"), "rb") as file:
         _, columns, rows, _ = struct.unpack("<4sIIf", file.read(16))
         heights = struct.unpack("<%df" % (columns * rows), file.read())
@@ -58,16 +59,19 @@ def water(level):
     cell, side = 4, (columns - 1) // 4
     wet = lambda x, z: any(heights[i + k * columns] < 0.05 for k in range(z, z + cell + 1) for i in range(x, x + cell + 1))
     points, faces, known = [], [], {}
+    horizon = 400
+    metres = lambda i: cell * i - (horizon if i < 0 else -horizon if i > side else 0) - 128.0
+    inside = lambda i: cell * min(side - 1, max(0, i))
 
     def point(x, z):
         if (x, z) not in known:
             known[x, z] = len(points)
-            points.append((128.0 - cell * x, 0.0, cell * z - 128.0))  # x turns its sign when the client reads it
+            points.append((-metres(x), 0.0, metres(z)))  # x turns its sign when the client reads it
         return known[x, z]
 
-    for z in range(side):
-        for x in range(side):
-            if wet(cell * x, cell * z):
+    for z in range(-1, side + 1):
+        for x in range(-1, side + 1):
+            if wet(inside(x), inside(z)):
                 faces.append([point(x, z), point(x + 1, z), point(x + 1, z + 1), point(x, z + 1)])
     with mesh.using("water"):
         mesh.shell(points, faces, (1, 1, 1))
@@ -378,6 +382,8 @@ ALL = {
     "shrine": shrine,
 }
 
+BEFORE_THE_EYE = ("standing_stone", "slab_long", "slab_tall", "shrine")
+
 if __name__ == "__main__":
     folder = os.path.join(HERE, "..", "models", "land")
     os.makedirs(folder, exist_ok=True)
@@ -385,6 +391,8 @@ if __name__ == "__main__":
         if sys.argv[1:] and name not in sys.argv[1:]:
             continue
         model, mesh = build()
+        if name in BEFORE_THE_EYE:
+            mesh.dissolve()
         if mesh:
             mesh.bake(strength=0.75)
         model.write(os.path.join(folder, name + ".glb"))

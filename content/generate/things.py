@@ -112,6 +112,7 @@ def portal():
             m.box((0, 0, 0), (0.46, 0.5, 0.62), vary(P.STONE_COOL, 0.08, rng), 0.05)
             for side in (0.3, -0.3) if i % 3 == 1 else ():
                 m.box((0, 0, side), (0.2, 0.2, 0.08), P.TEAL, 0.03)
+    m.dissolve()
     return model, m
 
 

@@ -1409,8 +1409,7 @@ ALL = {
 }
 
 
-# Free-standing and as high as the player: they dissolve close to the camera, as trees do.
-BEFORE_THE_EYE = ("lamp", "fountain", "signpost", "stall_fruit", "stall_bread")
+BEFORE_THE_EYE = ("lamp", "fountain", "signpost", "stall_fruit", "stall_bread", "canopy", "rock_big", "bush")
 
 
 def write(folder, only=()):
@@ -1420,9 +1419,7 @@ def write(folder, only=()):
             continue
         model, mesh = build()
         if name in BEFORE_THE_EYE:
-            for plain, fading in (("town", "fading"), ("glow", "fading_glow")):
-                if plain in mesh.groups:
-                    mesh.groups[fading] = mesh.groups.pop(plain)
+            mesh.dissolve()
         if cell != 0:
             mesh.bake(cell, strength=0.65 if name.startswith("house") else 0.85)
         model.write(os.path.join(folder, name + ".glb"))

@@ -134,7 +134,7 @@ def scenery(land, wood):
         ("house_wide", (8, 6.2, 9), 178, 58, 160), ("house_tall", (5.4, 6, 9), 190, 60, 185), ("house_tower", (6, 6, 10), 202, 54, 220),
         ("house_wide", (8, 6.2, 9), 206, 38, 285), ("house_tall", (5.4, 6, 9), 180, 33, 10),
     ):
-        land.put(town + model + ".glb", x, z, yaw, solid=solid_house(*size))
+        land.put(town + model + ".glb", x, z, yaw, solid=solid_house(*size), layer=10)  # stops the camera
         land.taken.append((x, z, 6.5))
     for model, x, z, yaw, solid in (
         ("stall_fruit", 186, 50, 200, (1.2, 2)), ("signpost", 131, 66, 20, (0.2, 2)), ("bench", 195, 48.5, 180, (0.5, 1)), ("barrel", 183, 55.5, 0, (0.4, 1)),
@@ -208,9 +208,9 @@ def flower_sea(land):
 def lake(land):
     """A boat and carps that keep away from it. How they behave stands in scripts/features/74_animals.lua."""
     x, z = LAKE[0] - 6, LAKE[1] - 3
-    hull = {"type": "BoxCollider", "size": [1.4, 0.8, 3.6], "center": [0, 0.2, 0]}
+    box = lambda w, d, z: {"type": "BoxCollider", "size": [w, 1.2, d], "center": [0, 0.2, z]}  # who swims is longer than wide
     return {"name": "Lake", "children": [
-        {"name": "Boat", "template": "models/land/boat.glb", "position": [x, 0, z], "rotation": [0, 62, 0], "components": [hull, {"type": "WaveBoat", "speed": [0.8, 1.1, 0.9], "amplitude": [2, 3.5, 0.05]}]},
+        {"name": "Boat", "template": "models/land/boat.glb", "position": [x, 0, z], "rotation": [0, 62, 0], "components": [box(2, 4.4, 0), box(3.4, 1.4, 0.2), {"type": "WaveBoat", "speed": [0.8, 1.1, 0.9], "amplitude": [2, 3.5, 0.05]}]},
         {"name": "Carps", "position": [x + 6, -0.03, z + 5], "components": [{"type": "YuQun", "fishType": 1, "fishPre": "models/land/fish.glb", "rangeY": 0.02, "enemy": "/Lake/Boat"}]},
     ]}
 

@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "camera/camera_view.h"
+#include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
@@ -10,12 +11,14 @@
 #include "scene/need_hide_obj_list.h"
 
 /// Roofs between the camera and the player fade out within a second, and come back. Colliders on layer 12 with the tag
-/// "HideObj" or "NewHideObj" name in their `NeedHideObjList` what fades.
+/// "HideObj" or "NewHideObj" name in their `NeedHideObjList` what fades. Trees and what else dissolves near the eye do so
+/// before the player, too: the camera's focus.
 namespace ZQ::FwGame {
 
 static constexpr int roofs = 12;  // a layer of their own, which nothing else asks for
 
 void CameraView::UseRayToDealMask(float seconds) {
+    if (targetCamera) targetCamera->focus = lookAtTransform;
     if (!lookAtTransform) return;
     collideredObjects.clear();
     vec3 lookAt = lookAtTransform->Position(), way = GetTransform().Position() - lookAt;

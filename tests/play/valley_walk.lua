@@ -51,7 +51,7 @@ local function arrive(how, x, z, time)
     check(off < 0.05, "it didn't end there")
 end
 local function path(x, z, time)
-    check(game("local x, z = ... return me:NaviTo({ x, 0, z, 0 })", x, z), "no way to " .. x .. ", " .. z)
+    check(game("local x, z = ... return me:NaviTo({ x, me:GetMapHeight(x, 20, z), z, 0 })", x, z), "no way to " .. x .. ", " .. z)
     arrive("path", x, z, time)
 end
 local function push(yaw, time)
@@ -115,6 +115,7 @@ shot("bridge_" .. rate)
 ramps() corners() touch(150, 162)
 rate = 60 step(1 / 60)
 ramps() corners() touch(150, 162)
+path(170.88, 195.28, 30)   -- the mesh lies above the ground there
 path(124, 92, 30)   -- back over the bridge
 shot("brook_" .. rate)
 print(("feet off the ground: %.3f m at most"):format(floating))

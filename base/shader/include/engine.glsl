@@ -27,6 +27,7 @@ uniform mat4 eng_ViewProjection;
 uniform mat4 eng_InverseProjection;
 uniform mat4 eng_InverseViewProjection;
 uniform vec3 _WorldSpaceCameraPos;
+uniform vec4 eng_Focus;            // what the camera looks at, and 1; 0 for one without
 uniform vec4 _ScreenParams;        // width, height, 1 + 1 / width, 1 + 1 / height
 uniform vec4 _ScaledScreenParams;  // the same of the picture that is drawn into
 uniform vec4 _ZBufferParams;       // 1 - far / near, far / near, x / far, y / far

@@ -103,11 +103,24 @@ vec3 PixelNormal() {
 /// 0 where the surface faces the camera, 1 at its outline.
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
+#ifdef NEAR_FADE_ON
+/// Whole from five metres on, gone at two and a half.
+float NotNear() { return distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0; }
+
+/// Nothing is left where it would hide a person whom the camera looks at.
+float NotBefore() {
+    vec3 way = eng_Focus.xyz - vec3(0.0, 0.3, 0.0) - _WorldSpaceCameraPos, here = vWorld - _WorldSpaceCameraPos;
+    float along = dot(here, way) / dot(way, way);    // 1 beside the person
+    if (eng_Focus.w == 0.0 || along * length(way) > length(way) - 0.4) return 1.0;
+    return length((here / max(along, 0.01) - way) * vec3(1.0, 0.7, 1.0)) * 2.5 - 2.2;
+}
+#endif
+
 HALF vec4 Albedo() {
 #if defined(NEAR_FADE_ON) && !defined(COARSE_LIGHT)
-    // Whole from five metres on, gone at two and a half; and as far as its colour is see-through.
+    // As far as its colour is see-through, too.
     float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    if (min(distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0, _Color.a) <= grain) discard;
+    if (min(min(NotNear(), NotBefore()), _Color.a) <= grain) discard;
 #endif
     HALF vec4 color = texture(_MainTex, vUv) * _Color * vColor;
 #ifdef ALPHA_TEST_ON

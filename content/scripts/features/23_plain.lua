@@ -1,4 +1,4 @@
--- The wide plain: its ground is loaded round the player, who therefore comes first and is set down when it is there.
+-- The wide plain: its ground is loaded round the player. Who is there comes before it, therefore, and is set down on it.
 -- What it is built of comes from content/generate/plain.py.
 
 function zq.maps.ways.plain()
@@ -10,8 +10,9 @@ function zq.maps.ways.plain()
     return load
 end
 zq.listen("ENTERED", function(name)
-    local me = name == "plain" and zq.me and zq.me.eModel
-    if not me then return end
-    local at = me:GetClientPos()
-    me:ForceSyncPosition2(at.x, ZQ.GlobalGenerator.mapCfgMgr:GetHeight(at.x, 20, at.z), at.z, 0)   -- the hills are lower than 20 m
+    for _, actor in pairs(name == "plain" and zq.actors or {}) do
+        local place = actor.eModel and actor.eModel.positionAgent.transform
+        local at = place and place.position
+        if at then place.position = { x = at.x, y = ZQ.GlobalGenerator.mapCfgMgr:GetHeight(at.x, 20, at.z), z = at.z } end   -- the hills are lower than 20 m
+    end
 end)

@@ -1,6 +1,7 @@
 -- Portals to other maps. Who walks into one goes there: the server says MAP, and 60_world.lua does the rest.
 
-local Portal = zq.kind("PORTAL", { entity = "Portal", modelId = 40001 })
+local Portal = zq.kind("PORTAL", { entity = "Portal", modelId = 40001, topLogoOffset = 3.3 })
+zq.Portal = Portal
 
 function Portal:registerActor(entity)
     zq.Actor.registerActor(self, entity)
@@ -8,3 +9,13 @@ function Portal:registerActor(entity)
     self.trigger:CreateSphereTrigger(1.6, 1)   -- radius, height
 end
 function Portal:touched() zq.server.send("GO", { portal = self.id }) end
+
+--- Who arrives reads where that is.
+local names = { town = "Lanternholm", valley = "The valley", cove = "The cove", cavern = "The cavern", plain = "The wide plain" }
+zq.listen("OWN_PLAYER", function()
+    local me, name = zq.me, names[zq.maps.name]
+    engine.start(function()
+        while zq.panels.scenery.view do engine.wait() end   -- the picture of the way
+        if name and zq.me == me and not engine.gone(me.eModel) then zq.remark(me.eModel.positionAgent.transform, name) end
+    end)
+end)

@@ -70,10 +70,13 @@ end
 
 --- How much higher the eye has to be to see the player from some way off: with the back to a house it looks down along its wall.
 local function risen(entity, pitch, yaw, distance)
+    local best, farthest = 0, 0
     for more = 0, 80 - pitch, 5 do
-        if free(entity, pitch + more, yaw, distance) >= math.min(distance, 2.8) then return more end
+        local room = free(entity, pitch + more, yaw, distance)
+        if room >= math.min(distance, 2.8) then return more end
+        if room > farthest + 0.1 then best, farthest = more, room end
     end
-    return 0   -- a hole
+    return best
 end
 
 --- The own player, once its rig has come to rest, unless a cutscene or the death of a boss holds it.

@@ -13,6 +13,7 @@ end
 look(zq.Player, ZQ.Panel.AvatarTopLogo, { r = 0.75, g = 0.93, b = 1, a = 1 }, { r = 0.42, g = 0.85, b = 0.5, a = 1 })
 if zq.Monster then look(zq.Monster, ZQ.Panel.MonsterTopLogo, { r = 1, g = 0.85, b = 0.75, a = 1 }, { r = 0.95, g = 0.35, b = 0.3, a = 1 }) zq.Monster.plate.far = 24 end
 look(zq.Drop, DropItemTopLogo, { r = 1, g = 0.93, b = 0.6, a = 1 })
+look(zq.Portal, ZQ.Panel.TopLogo, { r = 0.62, g = 0.96, b = 0.88, a = 1 })   -- where it leads
 zq.Drop.plate.far, zq.Drop.topLogoOffset = 10, 0.6
 
 function plates.refresh(actor)
@@ -34,6 +35,28 @@ function plates.raise(actor, height)
     if actor.logo and not engine.gone(actor.logo) then actor.logo:SetLuaToplogoHeight(actor) end
 end
 
+-- What stands before a plate never cuts it in two: behind a house it is hidden as a whole.
+local houses = 1024
+local shown = {}   -- the plates of others
+function plates.hideBehindHouses(logo) shown[logo] = true end
+
+local due = 0
+engine.onLateFrame:Add(function()
+    local camera, now = engine.Camera.main, engine.Time.time
+    if not camera or now < due then return end
+    due = now + 0.1
+    local eye = camera.transform.position
+    for logo in pairs(shown) do
+        if engine.gone(logo) then shown[logo] = nil
+        elseif logo.object.activeSelf then
+            local at = logo.transform.position
+            local way = { x = at.x - eye.x, y = at.y - eye.y, z = at.z - eye.z }
+            local far = math.sqrt(way.x ^ 2 + way.y ^ 2 + way.z ^ 2)
+            logo.scalerTransform.object:SetActive(not engine.Physics.Raycast(eye, way, far, houses))
+        end
+    end
+end)
+
 --- `thing`: the transform of what is no entity, such as an item on the ground.
 function plates.add(actor, thing)
     if not actor.plate then return end
@@ -45,6 +68,7 @@ function plates.add(actor, thing)
     if actor.plate.far then actor.logo.visibleInFar, actor.logo.visibleFar = false, actor.plate.far end
     actor.logo:Init(actor.eModel, false)
     if thing then actor.logo:SetLuaProperty { trans = thing, topLogoOffset = actor.topLogoOffset } end
+    if actor ~= zq.me then plates.hideBehindHouses(actor.logo) end
     plates.refresh(actor)
 end
 function plates.remove(actor)

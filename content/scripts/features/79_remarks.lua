@@ -30,6 +30,7 @@ function zq.remark(place, text)
     logo:SetLuaProperty { trans = place, topLogoOffset = 2 }
     ui.part(logo, "Scaler/Box/Text", engine.Text).text = text
     shown[place] = logo
+    zq.plates.hideBehindHouses(logo)
     -- It leans towards the middle of the screen.
     local camera, side = engine.Camera.main, 1
     if camera and camera:WorldToScreen(place.position).x > camera.pixelRect.width / 2 then side = -1 end

@@ -82,8 +82,13 @@ struct MeshSimplifier::Work {
     std::vector<uint32_t> partOf;       // sub-mesh of each vertex
     std::vector<uint32_t> ages;         // of each place: grows with each change around it
     std::priority_queue<Step> steps;
-    size_t left = 0;     // triangles
-    double reached = 0;  // the dearest step so far
+    struct Part {
+        double whole = 0, now = 0;  // square metres
+    };
+    std::vector<Part> parts;           // that stand apart
+    std::vector<uint32_t> standsWith;  // the part of each place
+    size_t left = 0;                   // triangles
+    double reached = 0;                // the dearest step so far
     // Of the step that is looked at:
     std::vector<std::pair<uint32_t, uint32_t>> moves, heirs;
     std::vector<uint32_t> shownThere;
@@ -98,6 +103,7 @@ struct MeshSimplifier::Work {
                 AddTriangle({mesh.indices[i], mesh.indices[i + 1], mesh.indices[i + 2]}, uint32_t(part));
         }
         FindEdges();
+        FindParts();
         for (uint32_t place = 0; place < places.size(); ++place) AddSteps(place, true);
     }
 
@@ -199,6 +205,37 @@ struct MeshSimplifier::Work {
         });
     }
 
+    void FindParts() {
+        standsWith.assign(places.size(), ~0u);
+        std::vector<uint32_t> open, others;
+        for (uint32_t first = 0; first < places.size(); ++first) {
+            if (standsWith[first] != ~0u) continue;
+            standsWith[first] = uint32_t(parts.size());
+            for (open.push_back(first); !open.empty();) {
+                Neighbours(open.back(), others);
+                open.pop_back();
+                for (uint32_t other : others)
+                    if (std::exchange(standsWith[other], uint32_t(parts.size())) == ~0u) open.push_back(other);
+            }
+            parts.emplace_back();
+        }
+        for (const Triangle& t : triangles)
+            parts[standsWith[placeOf[t.vertices[0]]]].whole += glm::length(Across(t)) / 2;
+        for (Part& part : parts) part.now = part.whole;
+    }
+    /// How much surface a step takes away.
+    double Shrinks(uint32_t from, uint32_t to) const {
+        double by = 0;
+        for (uint32_t i : around[from]) {
+            const Triangle& t = triangles[i];
+            std::array<dvec3, 3> corners;
+            for (size_t k = 0; k < 3; ++k)
+                corners[k] = places[placeOf[t.vertices[k]] == from ? to : placeOf[t.vertices[k]]];
+            by += glm::length(Across(t)) - glm::length(glm::cross(corners[1] - corners[0], corners[2] - corners[0]));
+        }
+        return by / 2;
+    }
+
     bool Has(const Triangle& t, uint32_t place) const {
         return std::ranges::any_of(t.vertices, [&](uint32_t vertex) { return placeOf[vertex] == place; });
     }
@@ -244,6 +281,9 @@ struct MeshSimplifier::Work {
             cost = std::max(cost, Bending(vertex, best));
         }
         if (shownThere.empty()) return kNever;
+        // A blossom, or the arm of a lamp, doesn't vanish little by little either.
+        if (const Part& part = parts[standsWith[from]]; part.now - Shrinks(from, to) < part.whole * 0.65)
+            cost = std::max(cost, std::sqrt(part.whole));
         double unlike = 0;
         for (uint32_t place : {from, to})
             for (uint32_t vertex : vertices[place]) {
@@ -311,6 +351,7 @@ struct MeshSimplifier::Work {
     }
 
     void Take(const Step& step) {
+        parts[standsWith[step.from]].now -= Shrinks(step.from, step.to);
         std::vector<Surface> before;
         for (auto [vertex, heir] : heirs) before.push_back(std::exchange(shown[vertex], {}));
         for (size_t i = 0; i < heirs.size(); ++i) shown[heirs[i].second].Add(before[i]);
@@ -358,7 +399,7 @@ struct MeshSimplifier::Work {
         }
         std::vector<uint32_t> small;
         for (uint32_t i = 0; i < sizes.size(); ++i)
-            if (sizes[i] > 0 && sizes[i] < metres * metres * 2) small.push_back(i);
+            if (sizes[i] > 0 && sizes[i] < metres * metres * 0.5) small.push_back(i);
         std::ranges::sort(small, {}, [&](uint32_t i) { return sizes[i]; });
         double room = all / 20;
         for (uint32_t i : small)
@@ -381,8 +422,12 @@ size_t MeshSimplifier::GoTo(size_t triangles, float metres) {
         work.steps.pop();
         if (step.fromAge != work.ages[step.from] || step.toAge != work.ages[step.to]) continue;
         if (!work.Keeps(step.from, step.to)) continue;
+        if (double cost = work.Cost(step.from, step.to); cost > step.cost * 1.001) {  // its part has shrunk since
+            step.cost = cost;
+            if (std::isfinite(cost)) work.steps.push(step);
+            continue;
+        }
         work.reached = std::max(work.reached, step.cost);
-        work.Cost(step.from, step.to);
         work.Take(step);
     }
     return work.left;

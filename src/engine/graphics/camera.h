@@ -45,6 +45,7 @@ public:
     Rect wanted{0, 0, 1, 1};     // the part of its picture that anything reads; what lies beside it may be missing
     float blur = 1;              // so many pixels of its picture flow into one where it is shown: coarser meshes do
     int depthTextureMode = 0;    // which depth textures it should leave behind: 1 depth, 2 normals, 4 motion
+    Ref<Transform> focus;        // what it looks at: materials that dissolve near the eye do so before this, too
 
     /// Width by height of the picture unless it is set; 0 or less sets it back.
     float Aspect() const;

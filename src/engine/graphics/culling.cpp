@@ -80,9 +80,11 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
     frustum = Frustum(crop * parameters.projection * parameters.view);
     uint32_t mask = uint32_t(parameters.cullingMask);
     auto* replacement = parameters.camera ? parameters.camera->Owner().GetComponent<ReplacementShader>() : nullptr;
+    Transform* focus = parameters.camera ? parameters.camera->focus.Get() : nullptr;
+    const float toFocus = focus ? glm::distance(focus->Position(), parameters.position) : 0;
     auto prepare = [&] {
         if (replacement && replacement->ActiveAndEnabled()) replacement->Replace(set.items, set.info.size());
-        context.PrepareItems(set, parameters.position, parameters.forward);
+        context.PrepareItems(set, parameters.position, parameters.forward, toFocus);
     };
     int64_t frame = rendering.drawnFrames_;
     const float pixel = parameters.Pixel(1) * parameters.meshError;

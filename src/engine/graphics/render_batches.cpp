@@ -39,8 +39,9 @@ uint32_t RenderContext::UseOf(Material* material) {
     static const gpu::PropertyTable none;
     use.values = material ? &material->ReadyValues() : &none;
     use.queue = material ? material->RenderQueue() : 2000;
-    static const gpu::Name color{"_Color"};
+    static const gpu::Name color{"_Color"}, dissolves{"NEAR_FADE_ON"};
     use.fading = use.values->GetVector(color, vec4(1)).a < 1;
+    use.dissolves = material && material->keywords.Has(dissolves);
     return known - 1;
 }
 
@@ -66,7 +67,7 @@ static const mat4& FirstMatrix(const DrawItem& item) {
     return several && !several->empty() ? several->front() : item.world;
 }
 
-void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
+void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward, float toFocus) {
     for (size_t i = set.info.size(); i < set.items.size(); ++i) {
         const DrawItem& item = set.items[i];
         ItemInfo& info = set.info.emplace_back();
@@ -88,8 +89,9 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
             if (renderer->lightmapIndex >= 0) info.variant |= kLightmapped;
             if (!renderer->receiveShadows) info.variant |= kUnshadowed;
             constexpr float kFar = 6;  // metres; nearer than that, trees dissolve
+            const float far = uses_[lastUse_].dissolves ? std::max(kFar, toFocus) : kFar;
             if (!item.values && !bounds.IsEmpty() && !uses_[lastUse_].fading &&
-                glm::distance(glm::clamp(position, bounds.min, bounds.max), position) > kFar)
+                glm::distance(glm::clamp(position, bounds.min, bounds.max), position) > far)
                 info.variant |= kDistant;
         } else {
             info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(FirstMatrix(item)[3]) - position, forward);

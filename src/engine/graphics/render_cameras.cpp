@@ -142,10 +142,11 @@ void RenderContext::SetupCamera(Camera& camera) {
     auto& globals = graphics_.globals;
     static const gpu::Name inverseProjection{"eng_InverseProjection"},
         inverseViewProjection{"eng_InverseViewProjection"}, position{"_WorldSpaceCameraPos"}, fogColor{"eng_FogColor"},
-        fogParams{"eng_FogParams"};
+        fogParams{"eng_FogParams"}, focus{"eng_Focus"};
     globals.SetMatrix(inverseProjection, glm::inverse(projection));
     globals.SetMatrix(inverseViewProjection, glm::inverse(projection * view));
     globals.SetVector(position, glm::inverse(view)[3]);
+    globals.SetVector(focus, camera.focus ? vec4(camera.focus->Position(), 1) : vec4(0));
     auto& settings = world_.Get<RenderSettings>();
     const auto& own = settings.sceneFog;
     const Color& c = own ? own->color : settings.fogColor;

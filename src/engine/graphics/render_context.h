@@ -118,14 +118,15 @@ private:
         gpu::Shader* shader = nullptr;
         const gpu::PropertyTable* values = nullptr;
         int32_t queue = 0;
-        uint32_t family = 0;    // the same for all materials of a shader
-        uint32_t rank = 0;      // among those that this draw has, by family
-        bool shadowed = false;  // one of `passes` shows shadows
-        bool coarse = false;    // one of `passes` is simpler for what is far away
-        float lines = -1;       // how wide they are, when `passes` draw nothing else
-        bool fading = false;    // the material has begun to disappear
-        uint64_t fresh = 0;     // the preparation that looked it up last
-        uint64_t call = 0;      // the draw that `passes` are of
+        uint32_t family = 0;     // the same for all materials of a shader
+        uint32_t rank = 0;       // among those that this draw has, by family
+        bool shadowed = false;   // one of `passes` shows shadows
+        bool coarse = false;     // one of `passes` is simpler for what is far away
+        float lines = -1;        // how wide they are, when `passes` draw nothing else
+        bool fading = false;     // the material has begun to disappear
+        bool dissolves = false;  // it does near the eye, and before what the camera looks at
+        uint64_t fresh = 0;      // the preparation that looked it up last
+        uint64_t call = 0;       // the draw that `passes` are of
         std::vector<int32_t> passes;
         std::vector<PassState> states;
         std::vector<vec4> own;  // its values for what the shader leaves to each object
@@ -156,7 +157,7 @@ private:
     /// Looks materials up anew from here on.
     void BeginItems() { ++preparation_, lastMaterial_ = nullptr, anyLast_ = false; }
     /// Works out the keys of the items that were added since the last call, while they and their renderer are at hand.
-    void PrepareItems(ItemSet& set, vec3 position, vec3 forward);
+    void PrepareItems(ItemSet& set, vec3 position, vec3 forward, float toFocus = 0);
     uint32_t UseOf(Material* material);
     void FindPasses(Use& use, const DrawingSettings& settings);
     void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,

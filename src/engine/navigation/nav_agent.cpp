@@ -20,6 +20,10 @@ constexpr double nextStrip = 1e5;
 static float Level(vec3 v) {
     return std::sqrt(v.x * v.x + v.z * v.z);
 }
+/// How long a straight piece of a path is. Its ends may lie above or below the ground, which is no steeper than 60 degrees.
+static float Walked(vec3 way) {
+    return std::min(glm::length(way), 2 * Level(way));
+}
 
 // --- coming and going -----------------------------------------------------------------------------------------------
 
@@ -371,7 +375,7 @@ void Navigation::Inner::Move(NavWalker& walker, float seconds) {
         agent.left_ = 0;
         vec3 before = walker.position;
         for (int i = 0; i < walker.cornerCount; ++i)
-            agent.left_ += glm::distance(walker.corners[i], std::exchange(before, walker.corners[i]));
+            agent.left_ += Walked(walker.corners[i] - std::exchange(before, walker.corners[i]));
     }
     // The rest of a path that was too long for one search.
     if (agent.pathState_ == NavPathState::Partial && agent.hasPath_ && !walker.waits &&
@@ -543,7 +547,7 @@ float NavMeshAgent::RemainingDistance() const {
     unsigned char flags[64];
     dtPolyRef polygons[64];
     int count = walker.corridor.findCorners(&corners[0].x, flags, polygons, 64, &inner.query, &inner.filter);
-    for (int i = 0; i < count; ++i) left += glm::distance(corners[i], std::exchange(before, corners[i]));
+    for (int i = 0; i < count; ++i) left += Walked(corners[i] - std::exchange(before, corners[i]));
     return left;
 }
 vec3 NavMeshAgent::NextPosition() const {
