@@ -135,7 +135,7 @@ zq.server.on("RIDE", function(ride)
     if not rider then return end
     engine.start(function()
         repeat
-            if zq.actors[ride.id] ~= rider then return end
+            if zq.actors[ride.id] ~= rider or rider.fallen then return end
             -- Others are still on their way to where they do it.
             local comes = rider ~= zq.me and rider.eModel:getIsRunning() and engine.Time.time < patience
             if comes then engine.wait() end
