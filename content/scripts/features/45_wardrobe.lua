@@ -134,10 +134,8 @@ local function stand()
     return best
 end
 
---- The figure has a camera of its own; the world's rests meanwhile.
+--- The figure has a camera of its own.
 function wardrobe:enter(view)
-    self.worldCamera = engine.Camera.main
-    if self.worldCamera then self.worldCamera.enabled = false end
     showOthers(false)
     self.stand = engine.SceneObject.New("Wardrobe")   -- all but the figure stand on it
     self.stand.transform.position = stand()
@@ -147,31 +145,35 @@ function wardrobe:enter(view)
     eye:SetParent(self.stand, false)
     eye.transform.localPosition, eye.transform.localEulerAngles = { x = 0.85, y = 1.2, z = -3.8 }, { x = 6, y = 0, z = 0 }
     local camera = eye:AddComponent(engine.Camera)
-    camera.fieldOfView, camera.cullingMask = 32, -33
+    camera.fieldOfView, camera.cullingMask, camera.enabled = 32, -33, false
     eye.tag = "MainCamera"
     local display = eye:AddComponent(DisplayController)
     display.minFov, display.maxFov = 14, 40
     display:AddAvatarTransform({ index = 0, transform = self.figure.object.transform })
-    self.camera = camera
-    self:polish(view)
+    self.camera, self.made = camera, {}
     local pan, input = ui.part(view, "Turn", Glimora.Panel.TouchPan), ZQ.AppFacade.inputManager
     pan.actionDrag = function(delta) input:InGameAvaterDrag(delta) end
     pan.actionZoom = function(amount) input:InGameCameraZoom(amount * -40) end
     self:unveil(view)
 end
 
---- A curtain hides the world until figure and mirrors are there.
+--- A curtain hides the world until figure and mirrors are there; then the world's camera rests.
 function wardrobe:unveil(view)
     local picture, figure, patience = ui.part(view, "Glow", engine.RawImage), self.figure, engine.Time.time + 3
     engine.start(function()
         while figure.object and not figure.view:IsAllTaskFinished() and engine.Time.time < patience do engine.wait() end
+        if not figure.object then return end
+        self.worldCamera = engine.Camera.main
+        if self.worldCamera then self.worldCamera.enabled = false end
+        self.camera.enabled = true
+        self:polish()
         for _ = 1, 3 do engine.wait() end   -- the mirrors get their pictures, and the glow its own
         if figure.object and not engine.gone(view) then picture.texture, picture.color = self.glow.secRT, { r = 1, g = 1, b = 1, a = 1 } end
     end)
 end
 
 --- A mirror under its feet, and a glow around what shines: the picture with it lies behind the panel.
-function wardrobe:polish(view)
+function wardrobe:polish()
     local plain, camera = Framework.ResourceManager.LoadAsset("level/town/plain.asset"), self.camera
     local floor = Framework.ResourceManager.Instantiate("models/town/pond_water.glb", self.stand.transform, false)
     local place = floor.transform
