@@ -150,7 +150,7 @@ bool World::Read(Player player, world::Code code, const std::string& body, T& me
 bool World::Enter(Player player, const world::Login& login) {
     const std::string &name = login.name(), &key = login.key();
     for (const auto& [other, id] : players) {
-        if (key.empty() || beings.at(id).key != key) continue;
+        if (!login.again() || key.empty() || beings.at(id).key != key) continue;
         Lose(other);  // the client knows earlier that the line is cut
         break;
     }

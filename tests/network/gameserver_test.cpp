@@ -270,6 +270,9 @@ TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
     EXPECT_EQ(bag(anna), "Honey cake 2; Healing herb 1; ");
     anna.Tell(world::BUY, herb);
     EXPECT_EQ(anna.Next<world::Order>(world::ORDER).price(), 12);  // without silver the phone pays
+    Visitor twice(server);
+    twice.Enter(server.port, true, "Anna", "127.0.0.1", key);
+    EXPECT_EQ(ReasonFor(twice, world::LOGIN), "somebody else has this name");  // from a second window
     leave(anna);
 
     thief.Enter(server.port, true, "Anna");

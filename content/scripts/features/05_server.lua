@@ -57,7 +57,7 @@ end
 --- The sample server's port comes from the start script. `options`: host, port, udp, kcp.
 function server.connect(name, options)
     options = options or {}
-    server.name, server.options = name, options
+    server.name, server.options, server.returns = name, options, false
     server.state, server.id = "connecting", nil
     due = engine.Time.realTime + patience
     net:SetKcpEnable(options.kcp or false)
@@ -65,7 +65,10 @@ function server.connect(name, options)
 end
 
 --- The same player, after a lost connection: the server keeps him for a minute.
-function server.again() server.connect(server.name, server.options) end
+function server.again()
+    server.connect(server.name, server.options)
+    server.returns = true
+end
 
 --- The key of his last WELCOME proves who a player is, and that his things are his. The device keeps one for each name and server.
 local function keyName()
@@ -128,7 +131,7 @@ end
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
     server.state, due, unanswered, askedAt = "login", engine.Time.realTime + beatEvery, 0, nil
-    server.send("LOGIN", { name = server.name, key = prefs.GetString(keyName(), ""), look = server.look and server.look() })
+    server.send("LOGIN", { name = server.name, key = prefs.GetString(keyName(), ""), again = server.returns, look = server.look and server.look() })
 end)
 
 server.on("WELCOME", function(message)
