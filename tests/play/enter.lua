@@ -1,5 +1,4 @@
 -- A player types a name and enters the town. Cut lines don't send her away; logged out she stands before the login again, and keeps her things.
-dofile "tests/play/support/steps.lua"
 wait("zq.loginAsked", 60)
 seconds(1)
 tap("Your name") write("安娜") frames(2)
@@ -53,7 +52,7 @@ game [[
     carried = 0
     zq.server.on("BAG", function(bag) carried = 0 for _, item in ipairs(bag.items) do carried = carried + item.count end end)
 ]]
-leap(game [[for _, actor in pairs(zq.actors) do if actor.touched and actor.object then return actor.position.x, actor.position.z end end]])
+game "for _, actor in pairs(zq.actors) do if actor.object then zq.me:walkUpTo(actor) break end end"
 wait("carried > 2", 10)
 local carried = game "return carried"
 game "zq.logOut() carried = 0"
