@@ -415,22 +415,20 @@ def apple():
     return c.ground(115, 34)
 
 
-def bread():
-    c = Icon(-18)
+def cake():
+    """The honey cake of the world: things.py."""
+    c = Icon()
+    c.put(path("M16 62 L16 88 Q20 110 64 110 Q108 110 112 88 L112 62 Z"), P.rgb("e0a868"), P.rgb("a4663f"))
     c.put(
-        path("M18 78 C12 46 40 34 64 34 C88 34 116 46 110 78 Q108 94 92 94 L36 94 Q20 94 18 78 Z"),
-        P.rgb("f7c77e"),
-        P.rgb("b06a35"),
+        path("M12 58 C12 38 36 28 64 28 C92 28 116 38 116 58 Q116 72 106 74 Q98 90 88 78 Q76 94 64 82 Q50 96 40 79 Q30 88 22 74 Q12 72 12 58 Z"),
+        P.rgb("ffd070"),
+        P.rgb("e29a3a"),
     )
-    for x in (42, 62, 82):
-        c.put(
-            path("M%d 46 Q%d 56 %d 72 Q%d 60 %d 46 Z" % (x - 4, x + 4, x - 4, x + 14, x + 6)),
-            P.rgb("fff0c6"),
-            P.rgb("eebb74"),
-            3,
-            0,
-        )
-    return c.ground(108, 42)
+    for x, y in ((32, 54), (46, 67), (82, 67), (96, 54), (82, 41), (46, 41)):
+        c.put(circle(x, y, 8, 6), P.rgb("fff6e0"), P.rgb("e8d3b0"), 3, 0)
+    c.put(circle(64, 46, 14), P.rgb("ff7a62"), P.rgb("b8323a"), 5)
+    c.plain(circle(59, 41, 4, 3), (1, 1, 1), 0.7)
+    return c.ground(112, 42)
 
 
 def fish():
@@ -446,21 +444,29 @@ def fish():
     return c
 
 
-def mushroom():
+def herb():
+    """The bundle of herbs of the world: things.py."""
     c = Icon()
-    c.put(path("M48 64 L80 64 Q78 90 88 106 Q64 118 40 106 Q50 90 48 64 Z"), P.rgb("fff6e0"), P.rgb("d9bc94"))
-    c.put(path("M10 68 C10 26 40 12 64 12 C88 12 118 26 118 68 Q64 84 10 68 Z"), P.rgb("ff8a66"), P.rgb("b8323a"))
-    for x, y, r in ((40, 40, 10), (70, 30, 8), (92, 52, 9), (60, 56, 7), (26, 60, 5)):
-        c.fill(circle(x, y, r, r * 0.85), P.CREAM, 0.95)
-    return c.ground(114, 32)
+    stalks = ((-34, 50), (34, 50), (-18, 34), (18, 34), (0, 26))
+    for x, y in stalks:
+        c.line([(64 - x * 0.55, 114), (64, 84), (64 + x, y)], 10, LINE)
+    for x, y in stalks:
+        c.line([(64 - x * 0.55, 114), (64, 84), (64 + x, y)], 5, P.LEAF_DARK)
+        lean = x * 0.9
+        for dx, dy, turn in ((-11, 12, -50), (11, 12, 50), (0, 0, 0)):
+            leaf = circle(64 + x + dx, y + dy, 8, 15, turn + lean)
+            c.put(leaf, P.rgb("b9dc6a"), P.LEAF_DARK, 4)
+    c.put(box(50, 78, 28, 13, 5), P.rgb("ff9a84"), P.CORAL, 5)
+    c.put(path("M66 86 L86 104 L74 106 L70 114 L58 90 Z"), P.rgb("ff9a84"), P.CORAL, 4)
+    return c.ground(117, 28)
 
 
 def coin():
     c = Icon()
     for dx, dy in ((18, 14), (-16, 10), (0, -12)):
-        c.put(circle(64 + dx, 66 + dy, 33), GOLD, GOLD2)
-        c.fill(ring(64 + dx, 66 + dy, 27, 24), P.rgb("b86f2a"), 0.6)
-        c.put(star(64 + dx, 66 + dy, 15, 7, 5), P.rgb("fff0b0"), P.rgb("eeab48"), 3, 0)
+        c.put(circle(64 + dx, 66 + dy, 33), STEEL, STEEL2)
+        c.fill(ring(64 + dx, 66 + dy, 27, 24), P.mix(STEEL2, LINE, 0.4), 0.6)
+        c.put(star(64 + dx, 66 + dy, 15, 7, 5), (1, 1, 1), STEEL2, 3, 0)
     return c.ground(113, 40)
 
 
@@ -591,9 +597,9 @@ ITEMS = {
     "map": chart,
     "letter": letter,
     "apple": apple,
-    "bread": bread,
+    "cake": cake,
     "fish": fish,
-    "mushroom": mushroom,
+    "herb": herb,
     "coins": coin,
     "purse": bag,
     "key": key,

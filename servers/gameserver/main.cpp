@@ -2,12 +2,14 @@
 ///
 ///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
 ///                [--lose N] [--flood MB] [--confuse N] [--payments FILE] [--clock FILE]
+///                [--bags FILE]
 ///
 /// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
 /// The keys last as long as the server unless they have a file; the client finds its own in the settings of its
 /// package.
 /// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
+/// What players own lasts as long as the server unless it has a file, `--bags`.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
 /// `--confuse 20` plays a confused one: 20 times a second each player gets a message without any sense.
@@ -49,6 +51,8 @@ public:
         payments = file;
         paymentsRead = size_t(engine::FileSize(file));
     }
+
+    void KeepBags(const std::string& file) { game.KeepBags(file); }
 
     void FollowClock(const std::string& file) { clock.emplace(file); }
 
@@ -231,13 +235,14 @@ int main(int count, char** arguments) {
                                                {"--flood", "0"},
                                                {"--confuse", "0"},
                                                {"--payments", ""},
-                                               {"--clock", ""}};
+                                               {"--clock", ""},
+                                               {"--bags", ""}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
                          "[--everywhere] [--lose N] [--flood MB] [--confuse N] [--world FILE] [--payments FILE] "
-                         "[--clock FILE]\n";
+                         "[--clock FILE] [--bags FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
@@ -268,6 +273,7 @@ int main(int count, char** arguments) {
         GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, flood, confusion, keys,
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
         if (!options["--clock"].empty()) server.FollowClock(options["--clock"]);
+        if (!options["--bags"].empty()) server.KeepBags(options["--bags"]);
         if (!options["--payments"].empty()) server.ReadPayments(options["--payments"]);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/base/codec.h"
+#include "engine/base/files.h"
 #include "engine/base/text.h"
 
 static constexpr float fastestPlayer = 14;  // metres a second, a mount included
@@ -19,7 +20,7 @@ struct ItemType {
 };
 static constexpr ItemType itemTypes[] = {
     {1, "Honey cake", 30, 6}, {2, "Healing herb", 60, 12}, {3, "Silver coin", 0, 0}, {4, "Old chest", 0, 0, 12}};
-static constexpr int32_t silverCoin = 3;
+static constexpr int32_t honeyCake = 1, silverCoin = 3;
 static bool IsItem(int32_t type) {
     return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
@@ -149,7 +150,7 @@ bool World::Read(Player player, world::Code code, const std::string& body, T& me
 bool World::Enter(Player player, const world::Login& login) {
     const std::string &name = login.name(), &key = login.key();
     for (const auto& [other, id] : players) {
-        if (key.empty() || beings.at(id).key != key) continue;
+        if (!login.again() || key.empty() || beings.at(id).key != key) continue;
         Lose(other);  // the client knows earlier that the line is cut
         break;
     }
@@ -168,7 +169,7 @@ bool World::Enter(Player player, const world::Login& login) {
     }
     const auto back = lost.find(key);
     const bool returns = back != lost.end() && back->second.now.name() == name;
-    Being& being = returns ? beings[back->second.now.id()] = back->second : AddPlayer(name);
+    Being& being = returns ? beings[back->second.now.id()] = back->second : AddPlayer(name, key);
     being.player = player;
     players[player] = being.now.id();
     if (IsLook(login.look())) *being.now.mutable_look() = login.look();
@@ -186,7 +187,7 @@ bool World::Enter(Player player, const world::Login& login) {
     return true;
 }
 
-World::Being& World::AddPlayer(const std::string& name) {
+World::Being& World::AddPlayer(const std::string& name, const std::string& key) {
     const engine::Json& arrival = data["maps"][firstMap]["arrival"];
     unsigned sum = 0;
     for (unsigned char c : name) sum += c;
@@ -194,8 +195,11 @@ World::Being& World::AddPlayer(const std::string& name) {
     Being& being = Add(world::PLAYER, firstMap, name, model, arrival[0].Float() + Chance(-2, 2),
                        arrival[1].Float() + Chance(-1, 1), 100);
     being.now.mutable_position()->set_yaw(arrival[2].Float());
-    being.bag[1] = 2;
-    being.key = engine::HexEncode(engine::RandomBytes(16));
+    being.key = key;
+    if (!bags.contains(key)) {
+        being.key = engine::HexEncode(engine::RandomBytes(16));
+        Give(being.key, honeyCake, 2);
+    }
     return being;
 }
 
@@ -381,13 +385,40 @@ World::Being* World::Find(uint64_t id) {
 
 void World::SendBag(const Being& being) {
     world::Bag bag;
-    for (const auto& [type, count] : being.bag) {
+    for (const auto& [type, count] : bags[being.key]) {
         world::Item* item = bag.add_items();
         item->set_type(type);
         item->set_name(itemTypes[type - 1].name);
         item->set_count(count);
     }
     send(being.player, world::BAG, bag);
+}
+
+void World::KeepBags(const std::string& file) {
+    bagFile = file;
+    const engine::Json kept = engine::Json::Parse(engine::ReadFile(file).value_or("{}"), file);
+    for (const auto& [key, bag] : kept.Members()) {
+        auto& things = bags[key];
+        for (const engine::Json& thing : bag)
+            if (IsItem(int32_t(thing[0].Int()))) things[int32_t(thing[0].Int())] = int32_t(thing[1].Int());
+    }
+}
+
+void World::Give(const std::string& key, int32_t type, int32_t count) {
+    auto& bag = bags[key];
+    if ((bag[type] += count) <= 0) bag.erase(type);
+    if (bagFile.empty()) return;
+    engine::Json kept = engine::Json::Object();
+    for (const auto& [owner, things] : bags) {
+        engine::Json& list = kept.Set(owner, engine::Json::Array());
+        for (const auto& [thing, number] : things) list.Add(engine::Json::Array{thing, number});
+    }
+    engine::WriteFile(bagFile, kept.Pretty(), false);
+}
+int32_t World::Carries(const Being& being, int32_t type) const {
+    const auto& bag = bags.at(being.key);
+    const auto found = bag.find(type);
+    return found == bag.end() ? 0 : found->second;
 }
 
 void World::OnPickUp(Being& being, const std::string& body) {
@@ -397,9 +428,9 @@ void World::OnPickUp(Being& being, const std::string& body) {
     if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
     const ItemType& type = itemTypes[item->now.model() - 1];
     if (type.holds > 0)
-        being.bag[silverCoin] += type.holds;
+        Give(being.key, silverCoin, type.holds);
     else
-        ++being.bag[type.type];
+        Give(being.key, type.type, 1);
     Remove(pickUp.id(), 0, being.now.id());
     SendBag(being);
 }
@@ -407,12 +438,11 @@ void World::OnPickUp(Being& being, const std::string& body) {
 void World::OnUseItem(Being& being, const std::string& body) {
     world::UseItem use;
     if (!Read(being.player, world::USE_ITEM, body, use)) return;
-    const auto carried = being.bag.find(use.type());
-    if (carried == being.bag.end()) return Refuse(being.player, world::USE_ITEM, "you don't have that");
+    if (Carries(being, use.type()) == 0) return Refuse(being.player, world::USE_ITEM, "you don't have that");
     const int32_t heals = std::min(itemTypes[use.type() - 1].heals, being.now.max_health() - being.now.health());
     if (itemTypes[use.type() - 1].heals == 0) return Refuse(being.player, world::USE_ITEM, "that has no use here");
     if (heals == 0) return Refuse(being.player, world::USE_ITEM, "you feel fine already");
-    if (--carried->second == 0) being.bag.erase(carried);
+    Give(being.key, use.type(), -1);
     Strike(being, being, -heals);
     Affect(being, "item", use.type());
     SendBag(being);
@@ -423,13 +453,23 @@ void World::OnBuy(Being& being, const std::string& body) {
     if (!Read(being.player, world::BUY, body, buy)) return;
     if (!IsItem(buy.type()) || itemTypes[buy.type() - 1].price == 0)
         return Refuse(being.player, world::BUY, "that isn't for sale");
+    const ItemType& type = itemTypes[buy.type() - 1];
+    if (Carries(being, silverCoin) >= type.price) {
+        Give(being.key, silverCoin, -type.price);
+        Give(being.key, type.type, 1);
+        world::Paid message;
+        message.set_name(type.name);
+        message.set_paid(true);
+        send(being.player, world::PAID, message);
+        return SendBag(being);
+    }
     world::Order order;
     order.set_id(engine::HexEncode(engine::RandomBytes(12)));
-    order.set_type(buy.type());
-    order.set_name(itemTypes[buy.type() - 1].name);
-    order.set_price(itemTypes[buy.type() - 1].price);
-    std::erase_if(orders, [&](auto& entry) { return entry.second.buyer == being.now.id(); });  // one at a time
-    orders[order.id()] = {being.now.id(), buy.type()};
+    order.set_type(type.type);
+    order.set_name(type.name);
+    order.set_price(type.price);
+    std::erase_if(orders, [&](auto& entry) { return entry.second.buyer == being.key; });  // one at a time
+    orders[order.id()] = {being.key, type.type};
     send(being.player, world::ORDER, order);
 }
 void World::Paid(const std::string& id, double amount, bool paid) {
@@ -437,18 +477,16 @@ void World::Paid(const std::string& id, double amount, bool paid) {
     if (order == orders.end()) return;
     const auto [buyer, type] = order->second;
     orders.erase(order);
-    const auto away =
-        std::find_if(lost.begin(), lost.end(), [&](auto& entry) { return entry.second.now.id() == buyer; });
-    Being* being = away != lost.end() ? &away->second : Find(buyer);
-    if (!being) return;
     world::Paid message;
     message.set_id(id);
     message.set_name(itemTypes[type - 1].name);
     message.set_paid(paid && amount == itemTypes[type - 1].price);
-    if (message.paid()) ++being->bag[type];
-    if (!being->player) return;  // he finds it in his bag when he is back
-    send(being->player, world::PAID, message);
-    SendBag(*being);
+    if (message.paid()) Give(buyer, type, 1);  // who is away finds it in his bag when he is back
+    for (const auto& [player, being] : players) {
+        if (beings.at(being).key != buyer) continue;
+        send(player, world::PAID, message);
+        SendBag(beings.at(being));
+    }
 }
 
 void World::OnRevive(Being& being, const std::string& body) {

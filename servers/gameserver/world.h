@@ -21,7 +21,11 @@ public:
     /// Throws what is wrong with the file.
     World(engine::Json data, Send send, uint32_t seed = std::random_device{}());
 
-    /// False, with a refusal, when the name can't be had. The key of an earlier welcome gives back who was lost.
+    /// Bags are read from this file, and kept in it from now on: they outlive the server. Throws what is wrong with it.
+    void KeepBags(const std::string& file);
+
+    /// False, with a refusal, when the name can't be had. The key of an earlier welcome gives back what he owns, and who
+    /// was lost just now.
     bool Enter(Player player, const world::Login& login);
     void Leave(Player player);
     /// The line to a player is cut: he is out of sight, and for a minute he can come back as he was.
@@ -43,8 +47,7 @@ private:
         double rest = 0;  // seconds until the next walk, until it is back, or until a thing goes
         bool dead = false;
         uint64_t enemy = 0;
-        Player player = 0;               // 0: the server moves it
-        std::map<int32_t, int32_t> bag;  // item type → count
+        Player player = 0;  // 0: the server moves it
         double movedAt = 0, saidAt = -10, struckAt = -10, fellAt = -10, bittenAt = -10;
         std::map<std::string, double> buffs;  // what works on it → seconds left
         double upright = 0;                   // seconds since a person who faints stands
@@ -61,7 +64,8 @@ private:
                int32_t health);
     Being& Drop(int32_t type, const std::string& map, float x, float z, uint64_t from = 0);
     void Remove(uint64_t id, Player except = 0, uint64_t taker = 0);
-    Being& AddPlayer(const std::string& name);
+    /// With the bag of this key, if there is one.
+    Being& AddPlayer(const std::string& name, const std::string& key);
     /// Who comes to an empty map finds another one than those before.
     int32_t Seed(const Being& newcomer);
     /// At a place of its map, [x, z, yaw], beside the players who stand there.
@@ -69,6 +73,9 @@ private:
     /// Tells a player the map and who is there.
     void Arrive(Being& being);
     void SendBag(const Being& being);
+    /// So many things more, or less, in the bag of a key.
+    void Give(const std::string& key, int32_t type, int32_t count);
+    int32_t Carries(const Being& being, int32_t type) const;
     Being* Near(const Being& from, uint64_t id, world::Kind kind, float distance);
     Being* Find(uint64_t id);
 
@@ -123,7 +130,7 @@ private:
     int32_t Choose(const engine::Json& list) { return list[size_t(Chance(0, float(list.size()) - 0.01f))].Int(1); }
 
     struct Order {
-        uint64_t buyer;
+        std::string buyer;  // his key
         int32_t type;
     };
     std::map<std::string, Order> orders;  // not paid yet
@@ -132,10 +139,12 @@ private:
     std::mt19937 random;
     std::map<uint64_t, Being> beings;
     std::map<Player, uint64_t> players;
-    std::map<std::string, Being> lost;             // by key
-    std::map<std::string, int32_t> seeds;          // map → how it is built this time
-    std::minstd_rand seedSource;                   // of its own: the creatures' chances stay what they are
-    uint64_t lastId = (uint64_t(1) << 62) + 1000;  // as large as real servers': beyond what a number holds
+    std::map<std::string, Being> lost;                       // by key
+    std::map<std::string, std::map<int32_t, int32_t>> bags;  // by key: item type → count
+    std::string bagFile;                                     // none: they end with the server
+    std::map<std::string, int32_t> seeds;                    // map → how it is built this time
+    std::minstd_rand seedSource;                             // of its own: the creatures' chances stay what they are
+    uint64_t lastId = (uint64_t(1) << 62) + 1000;            // as large as real servers': beyond what a number holds
     double time = 0;
 };
 

@@ -93,13 +93,15 @@ public:
         return message;
     }
 
-    void Enter(uint16_t port, bool tcp, const std::string& name, const std::string& host = "127.0.0.1") {
+    void Enter(uint16_t port, bool tcp, const std::string& name, const std::string& host = "127.0.0.1",
+               const std::string& key = "") {
         ConnectServer(host, port, tcp);
         ASSERT_TRUE(UntilEvent("NET_CONNECTED 0"));
         Tell(world::HELLO, world::Hello());
         SetAesPriviteKey(Next<world::SessionKey>(world::SESSION_KEY).key());
         world::Login login;
         login.set_name(name);
+        login.set_key(key);
         Tell(world::LOGIN, login);
     }
 
@@ -236,6 +238,48 @@ TEST(GameServer, ABlowMeetsWhomItReachesAndNobodyElse) {
     say.set_text("I am still here");
     bert.Tell(world::SAY, say);
     anna.Next<world::Say>(world::SAY, [](const world::Say& said) { return said.name() == "Bert"; });
+}
+
+TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
+    const GameServerProcess server(R"({
+        "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]}},
+        "things": [{"item": 4, "map": "town", "at": [0, 0]}]})");
+    const auto bag = [](Visitor& visitor) {
+        std::string text;
+        const auto message = visitor.Next<world::Bag>(world::BAG);
+        for (const world::Item& item : message.items()) text += item.name() + " " + std::to_string(item.count()) + "; ";
+        return text;
+    };
+    const auto leave = [](Visitor& visitor) {
+        visitor.Tell(world::LEAVE, world::Leave());
+        visitor.Until([] { return false; }, 300);
+    };
+    Visitor anna(server), thief(server), again(server);
+    anna.Enter(server.port, true, "Anna");
+    const std::string key = anna.Next<world::Welcome>(world::WELCOME).key();
+    world::PickUp pickUp;
+    pickUp.set_id(
+        anna.Next<world::Spawn>(world::SPAWN, [](const auto& one) { return one.kind() == world::ITEM; }).id());
+    EXPECT_EQ(bag(anna), "Honey cake 2; ");
+    anna.Tell(world::PICK_UP, pickUp);
+    EXPECT_EQ(bag(anna), "Honey cake 2; Silver coin 12; ");
+    world::Buy herb;
+    herb.set_type(2);
+    anna.Tell(world::BUY, herb);
+    EXPECT_TRUE(anna.Next<world::Paid>(world::PAID).paid());
+    EXPECT_EQ(bag(anna), "Honey cake 2; Healing herb 1; ");
+    anna.Tell(world::BUY, herb);
+    EXPECT_EQ(anna.Next<world::Order>(world::ORDER).price(), 12);  // without silver the phone pays
+    Visitor twice(server);
+    twice.Enter(server.port, true, "Anna", "127.0.0.1", key);
+    EXPECT_EQ(ReasonFor(twice, world::LOGIN), "somebody else has this name");  // from a second window
+    leave(anna);
+
+    thief.Enter(server.port, true, "Anna");
+    EXPECT_EQ(bag(thief), "Honey cake 2; ");
+    leave(thief);
+    again.Enter(server.port, true, "Anna", "127.0.0.1", key);
+    EXPECT_EQ(bag(again), "Honey cake 2; Healing herb 1; ");
 }
 
 TEST(GameServer, MonstersStandBesideOneAnotherAndPortalsLeadBack) {

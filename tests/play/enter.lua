@@ -1,4 +1,4 @@
--- A player types a name and enters the town. Cut lines don't send her away; logged out she stands before the login again.
+-- A player types a name and enters the town. Cut lines don't send her away; logged out she stands before the login again, and keeps her things.
 wait("zq.loginAsked", 60)
 seconds(1)
 tap("Your name") write("安娜") frames(2)
@@ -47,8 +47,18 @@ for cut = 1, 10 do
     check(game "return people()" == people, "others are there than before")
 end
 
-game "zq.logOut()"
+-- What she has found is hers after the next login, too.
+game [[
+    carried = 0
+    zq.server.on("BAG", function(bag) carried = 0 for _, item in ipairs(bag.items) do carried = carried + item.count end end)
+]]
+game "for _, actor in pairs(zq.actors) do if actor.object then zq.me:walkUpTo(actor) break end end"
+wait("carried > 2", 10)
+local carried = game "return carried"
+game "zq.logOut() carried = 0"
 wait("zq.panels.login.view", 20)
 seconds(1)
 picture(os.getenv("RUN_DATA") .. "/login.png")
+tap("Enter the town")
+wait("carried == " .. carried, 20)
 check(#log("exception") == 0, "a script failed")

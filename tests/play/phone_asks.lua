@@ -36,6 +36,8 @@ game [[
     zq.server.connect("Anna")
 ]]
 wait("herbs == 0", 30)
+game "ui.open('bag')"
+wait("zq.panels.bag.view", 10)
 for _, answer in ipairs { "No", "Yes" } do
     game "ended = nil zq.buy(2)"
     seconds(1)

@@ -10,6 +10,7 @@ for i, way in ipairs { "{}", "{ udp = true }", "{ udp = true, kcp = true }" } do
     game("seen, said = {}, {} zq.server.connect('Anna', " .. way .. ")")
     wait("zq.server.state == 'playing' and seen[zq.server.id]", 20)
     check(game("return seen[zq.server.id].name") == "Anna", "she is somebody else")
+    seconds(0.6)   -- the same player may not talk faster
     game("zq.server.send('SAY', { text = 'hello' })")
     wait("table.concat(said, '\\n'):find('Anna: hello', 1, true)", 10)
     check(game("return ZQ.FrameworkFacade.netManager:GetNetworkDelay()") < 9999)

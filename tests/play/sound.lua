@@ -32,6 +32,9 @@ game [[zq.me.eModel:PlayFootsteps("left")]]
 seconds(0.4)
 check(recorded() > silence + 2, "no step is heard")
 
--- A thousand at once, and an event that isn't there: the game goes on.
+-- A thousand at once, and an event that isn't there: the game goes on, and nothing is louder than a speaker can be.
+record()
 game [[for i = 1, 1000 do zq.sounds.play("event:/UI/ui_coin") end zq.sounds.play("event:/Nothing")]]
 seconds(1)
+local _, peak = recorded()
+check(peak <= 0.01, "it clips: " .. peak)

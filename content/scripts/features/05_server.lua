@@ -11,7 +11,7 @@
 local pb, unsafe = require "pb", require "pb.unsafe"
 assert(pb.load(require "proto.world"))
 
-local net = ZQ.FrameworkFacade.netManager
+local net, prefs = ZQ.FrameworkFacade.netManager, ZQ.Utility.PrefsUtil
 local server = { state = "none", roundTrip = 0, quiet = false }   -- none, connecting, greeting, login, playing; milliseconds
 zq.server = server
 
@@ -57,18 +57,23 @@ end
 --- The sample server's port comes from the start script. `options`: host, port, udp, kcp.
 function server.connect(name, options)
     options = options or {}
-    server.name, server.options, server.key = name, options, nil
+    server.name, server.options, server.returns = name, options, false
     server.state, server.id = "connecting", nil
     due = engine.Time.realTime + patience
     net:SetKcpEnable(options.kcp or false)
     net:ConnectServer(options.host or "127.0.0.1", options.port or tonumber(os.getenv("GAME_SERVER_PORT")) or 9000, not options.udp)
 end
 
---- The server keeps a lost player for a minute and gives him back for the key of his last WELCOME.
+--- The same player, after a lost connection: the server keeps him for a minute.
 function server.again()
-    local key = server.key
     server.connect(server.name, server.options)
-    server.key = key
+    server.returns = true
+end
+
+--- The key of his last WELCOME proves who a player is, and that his things are his. The device keeps one for each name and server.
+local function keyName()
+    local options = server.options
+    return ("key of %s %s %s"):format(server.name, options.host or "", options.port or "")
 end
 
 function server.close()
@@ -126,11 +131,12 @@ end
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
     server.state, due, unanswered, askedAt = "login", engine.Time.realTime + beatEvery, 0, nil
-    server.send("LOGIN", { name = server.name, key = server.key, look = server.look and server.look() })
+    server.send("LOGIN", { name = server.name, key = prefs.GetString(keyName(), ""), again = server.returns, look = server.look and server.look() })
 end)
 
 server.on("WELCOME", function(message)
-    server.state, server.id, server.key = "playing", message.id, message.key
+    server.state, server.id = "playing", message.id
+    prefs.SetString(keyName(), message.key)
     server.tell("connected", message)
 end)
 

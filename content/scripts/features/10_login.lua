@@ -166,7 +166,7 @@ function zq.logOut()
 end
 function zq.leave() ui.ask("Log out", "Say goodbye for now?", "Log out", zq.logOut) end
 zq.server.on("lost", function(code)
-    if not login.view and zq.server.key then return comeBack() end
+    if not login.view and (cutAt or zq.server.id) then return comeBack() end
     if not login.view then
         backToTheGate()
         return ui.tell("The connection is lost.")

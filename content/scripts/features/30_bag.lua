@@ -15,7 +15,7 @@ end)
 
 --- Who is well keeps it for later.
 function bag.use(kind)
-    if zq.me.health >= zq.me.maxHealth then return ui.tell("You feel fine already.") end
+    if zq.me.health >= zq.me.maxHealth then return zq.panels.fight.say("You feel fine already.") end
     return zq.server.send("USE_ITEM", { type = kind })
 end
 

@@ -11,6 +11,7 @@ zq.server.on("ORDER", function(order)
 end)
 
 zq.server.on("PAID", function(result)
-    if result.paid then return ui.tell("One " .. result.name .. " more is in your bag.", "Thank you!") end
-    ui.tell("The payment for one " .. result.name .. " was refused.")
+    local say = zq.panels.fight.say
+    if result.paid then return say("One " .. result.name .. " more is in your bag.", "Thank you!") end
+    say("The payment for one " .. result.name .. " was refused.")
 end)

@@ -71,7 +71,7 @@ zq.server.on("HIT", function(hit)
 end)
 --- Nobody dresses in a fight.
 function wardrobe.visit()
-    if zq.me and zq.me.target or engine.Time.time < peace then return ui.tell("Not in the middle of a fight.") end
+    if zq.me and zq.me.target or engine.Time.time < peace then return zq.panels.fight.say("Not in the middle of a fight.") end
     ui.open("wardrobe")
 end
 
@@ -97,74 +97,119 @@ function wardrobe:onCreate(view)
     self:enter(view)
 end
 
---- Things that lie about would lie before the mirror.
-local function showDrops(shown)
+--- Things that lie about would lie before the mirror, and the own player stands there as a figure.
+local function showOthers(shown)
     for _, actor in pairs(zq.actors) do
         if actor.object and not engine.gone(actor.object) then actor.object:SetActive(shown) end
     end
+    local me = zq.me and zq.me.eModel and not engine.gone(zq.me.eModel) and zq.me
+    for _, actor in ipairs { me or nil, me and me.mount } do
+        if actor.eModel and not engine.gone(actor.eModel) then actor.eModel:SetModelVisible(shown) end
+    end
 end
 
---- The figure has a camera of its own before the town; the world's rests meanwhile.
+--- Where the figure stands: in the town before its finest houses, elsewhere near the player, on level ground and with nothing
+--- before or behind it.
+local function stand()
+    if zq.maps.name == "town" or not zq.me then return { x = -2, y = 0, z = -12.6 } end
+    local me, best, least = zq.me.eModel, nil, 1e9
+    local from = me:GetClientPos()
+    for i = 0, 80 do   -- a spiral
+        local away, turn = 0.8 * math.sqrt(i), 2.4 * i
+        local x, z = from.x + away * math.sin(turn), from.z + away * math.cos(turn)
+        local low = me:GetMapHeight(x + 0.85, from.y, z - 3.8)   -- the camera's
+        local y = low
+        for side = 0, 360, 45 do   -- round the mirror
+            local height = me:GetMapHeight(x + 1.4 * math.sin(math.rad(side)), from.y, z + 1.4 * math.cos(math.rad(side)))
+            low, y = math.min(low, height), math.max(y, height)
+        end
+        local rough = y - low
+        for _, way in ipairs { 1, -1 } do   -- a cast doesn't meet what it begins in
+            local from = { x = x + 0.85, y = y + 1.5, z = z - 0.8 - 3 * way }
+            if engine.Physics.SphereCast(from, 1, { x = 0, y = 0, z = way }, 6, 1040) then rough = rough + 1 end
+        end
+        rough = rough + away * 0.03   -- rather near
+        if rough < least then best, least = { x = x, y = y, z = z }, rough end
+    end
+    return best
+end
+
+--- The figure has a camera of its own.
 function wardrobe:enter(view)
-    self.worldCamera = engine.Camera.main
-    if self.worldCamera then self.worldCamera.enabled = false end
-    showDrops(false)
-    self.figure = figures.show(self.description(), { -2, 0, -12.6 }, 180)
+    showOthers(false)
+    self.stand = engine.SceneObject.New("Wardrobe")   -- all but the figure stand on it
+    self.stand.transform.position = stand()
+    self.figure = figures.show(self.description(), self.stand.transform.position, 180)
     self:dress(true)
-    self.camera = engine.SceneObject.New("Wardrobe camera")
-    self.camera.transform.position = { -1.15, 1.2, -16.4 }
-    self.camera.transform.eulerAngles = { 6, 0, 0 }
-    local camera = self.camera:AddComponent(engine.Camera)
-    camera.fieldOfView, camera.cullingMask = 32, -33
-    self.camera.tag = "MainCamera"
-    local display = self.camera:AddComponent(DisplayController)
+    local eye = engine.SceneObject.New("Wardrobe camera")
+    eye:SetParent(self.stand, false)
+    eye.transform.localPosition, eye.transform.localEulerAngles = { x = 0.85, y = 1.2, z = -3.8 }, { x = 6, y = 0, z = 0 }
+    local camera = eye:AddComponent(engine.Camera)
+    camera.fieldOfView, camera.cullingMask, camera.enabled = 32, -33, false
+    eye.tag = "MainCamera"
+    local display = eye:AddComponent(DisplayController)
     display.minFov, display.maxFov = 14, 40
     display:AddAvatarTransform({ index = 0, transform = self.figure.object.transform })
-    self:polish(view, camera)
+    self.camera, self.made = camera, {}
     local pan, input = ui.part(view, "Turn", Glimora.Panel.TouchPan), ZQ.AppFacade.inputManager
     pan.actionDrag = function(delta) input:InGameAvaterDrag(delta) end
     pan.actionZoom = function(amount) input:InGameCameraZoom(amount * -40) end
+    self:unveil(view)
+end
+
+--- A curtain hides the world until figure and mirrors are there; then the world's camera rests.
+function wardrobe:unveil(view)
+    local picture, figure, patience = ui.part(view, "Glow", engine.RawImage), self.figure, engine.Time.time + 3
+    engine.start(function()
+        while figure.object and not figure.view:IsAllTaskFinished() and engine.Time.time < patience do engine.wait() end
+        if not figure.object then return end
+        self.worldCamera = engine.Camera.main
+        if self.worldCamera then self.worldCamera.enabled = false end
+        self.camera.enabled = true
+        self:polish()
+        for _ = 1, 3 do engine.wait() end   -- the mirrors get their pictures, and the glow its own
+        if figure.object and not engine.gone(view) then picture.texture, picture.color = self.glow.secRT, { r = 1, g = 1, b = 1, a = 1 } end
+    end)
 end
 
 --- A mirror under its feet, and a glow around what shines: the picture with it lies behind the panel.
-function wardrobe:polish(view, camera)
-    local plain = Framework.ResourceManager.LoadAsset("level/town/plain.asset")
-    self.floor = Framework.ResourceManager.Instantiate("models/town/pond_water.glb")
-    local place = self.floor.transform
-    place.position, place.localScale = { x = -2, y = 0.02, z = -12.6 }, { x = 0.62, y = 1, z = 0.62 }
-    local shown = self.floor:GetComponentBelow(engine.MeshRenderer)
+function wardrobe:polish()
+    local plain, camera = Framework.ResourceManager.LoadAsset("level/town/plain.asset"), self.camera
+    local floor = Framework.ResourceManager.Instantiate("models/town/pond_water.glb", self.stand.transform, false)
+    local place = floor.transform
+    place.localPosition, place.localScale = { x = 0, y = 0.02, z = 0 }, { x = 0.62, y = 1, z = 0.62 }
+    local shown = floor:GetComponentBelow(engine.MeshRenderer)
     self.made = { engine.Material.Make("UI/MirrorFloor") }   -- goes with the mirrors
     shown.sharedMaterial, shown.castShadows = self.made[1], false
-    self.below = engine.SceneObject.New("Wardrobe mirror")
-    local below = self.below:AddComponent(engine.Camera)
+    local eye = engine.SceneObject.New("Wardrobe mirror")
+    eye:SetParent(self.stand, false)
+    local below = eye:AddComponent(engine.Camera)
     below.cullingMask, below.farPlane = -33, 40
-    self.below:AddComponent(CameraPostProcess).profile = plain.res
-    local mirror = self.floor:AddComponent(UIInverted)
+    eye:AddComponent(CameraPostProcess).profile = plain.res
+    local mirror = floor:AddComponent(UIInverted)
     mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
     below.enabled = false   -- it would draw its first frame on the screen: the mirror has no picture for it yet
     engine.start(function()
         engine.wait()
         if not engine.gone(below) then below.enabled = true end
     end)
-    self:hang(camera)
-    self.glow = self.camera:AddComponent(UIBloom)
+    local behind = self:hang()
+    self.glow = camera.object:AddComponent(UIBloom)
     self.glow.threshold, self.glow.intensity = 0.9, 1.6
-    local picture = ui.part(view, "Glow", engine.RawImage)
     engine.start(function()
-        while self.glow and not engine.gone(self.glow) and not engine.gone(view) do
-            if self.glow.secRT and not picture.enabled then picture.texture, picture.enabled = self.glow.secRT, true end
-            below.fieldOfView, self.behind.fieldOfView = camera.fieldOfView, camera.fieldOfView
+        while not engine.gone(camera) do
+            below.fieldOfView, behind.fieldOfView = camera.fieldOfView, camera.fieldOfView
             engine.wait()
         end
     end)
 end
 
---- A mirror behind the figure shows its back: the picture of a camera on the other side of the glass.
-function wardrobe:hang(camera)
-    self.mirror = Framework.ResourceManager.Instantiate("models/town/mirror_frame.glb")
-    self.mirror.transform.position, self.mirror.transform.eulerAngles = { x = -3.1, y = 0, z = -11.7 }, { x = 0, y = 144, z = 0 }
+--- A mirror behind the figure shows its back: the picture of a camera on the other side of the glass, which it answers.
+function wardrobe:hang()
+    local camera, frame = self.camera, Framework.ResourceManager.Instantiate("models/town/mirror_frame.glb", self.stand.transform, false)
+    frame.transform.localPosition, frame.transform.localEulerAngles = { x = -1.1, y = 0, z = 0.9 }, { x = 0, y = 144, z = 0 }
     local glass = engine.SceneObject.New("Glass")
-    glass:SetParent(self.mirror, false)
+    glass:SetParent(frame, false)
     local plane = glass.transform   -- its upright axis looks out of the mirror
     plane.localPosition, plane.localEulerAngles = { x = 0, y = 1.1, z = 0.01 }, { x = 90, y = 0, z = 0 }
     local pane = engine.SceneObject.New("Pane")
@@ -182,11 +227,11 @@ function wardrobe:hang(camera)
     eye:AddComponent(CameraPostProcess).profile = Framework.ResourceManager.LoadAsset("level/town/plain.asset").res
     paint:SetTexture("_MainTex", behind.target)
     local flip = eye:AddComponent(MirrorFlipCamera)
-    self.camera:SetParent(glass, true)   -- both are turned within the mirror's space
+    camera.object:SetParent(glass, true)   -- both are turned within the mirror's space
     flip.mainCamera, flip.plane, flip.flipVertical = camera, plane, true
     behind.nearPlane = 4.5   -- nothing behind the glass, nor the frame
-    for _, part in ipairs(self.mirror:GetComponentsBelow(engine.MeshRenderer)) do part.object.layer = 4 end
-    self.behind = behind
+    for _, part in ipairs(frame:GetComponentsBelow(engine.MeshRenderer)) do part.object.layer = 4 end
+    return behind
 end
 
 function wardrobe:dress(onlyPose)
@@ -200,8 +245,8 @@ end
 
 function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
-    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror, unpack(self.made) } do engine.SceneObject.Destroy(object) end
+    for _, made in ipairs { self.stand, unpack(self.made) } do engine.SceneObject.Destroy(made) end
     if self.worldCamera then self.worldCamera.enabled = true end
-    showDrops(true)
-    self.figure, self.camera, self.floor, self.below, self.mirror, self.behind, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil, nil, nil
+    showOthers(true)
+    self.figure, self.stand, self.camera, self.glow, self.worldCamera = nil, nil, nil, nil, nil
 end

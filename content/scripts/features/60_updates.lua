@@ -35,7 +35,7 @@ end
 function news.update(done)
     ZQ.AppFacade.gameManager:CheckUpdateRes("STAB", function()
         entry():HideLoading()
-        ui.tell("The game is up to date.")
+        zq.panels.fight.say("The game is up to date.")
         if done then done() end
     end)
 end

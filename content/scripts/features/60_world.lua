@@ -107,7 +107,8 @@ zq.server.on("RIDE", function(ride)
     if known[ride.id] then known[ride.id].mount = ride.mount end
 end)
 zq.server.on("HIT", function(hit)
-    if known[hit.target] then known[hit.target].health = hit.health end
+    local one = known[hit.target]
+    if one then one.health, one.mount = hit.health, hit.health > 0 and one.mount or 0 end   -- who falls is off his mount
 end)
 zq.server.on("LOOK", function(look)
     if known[look.id] then known[look.id].look = look.look end

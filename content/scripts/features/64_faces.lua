@@ -33,7 +33,7 @@ zq.extend(wardrobe, "enter", function(before, self, view)
     local figure = self.figure
     local look = faces.follow(figure.view)
     look.inCameraCloseShot = true
-    look:SetLookAtCamera(engine.Camera.main, 100, 0)
+    look:SetLookAtCamera(self.camera, 100, 0)
     figure.view:CreateFacialView():SetFacialInfo(faces.own())
     engine.start(function()
         while figure.object and not figure.view:IsAllTaskFinished() do engine.wait() end

@@ -93,6 +93,7 @@ local function getOn(rider, model, leaps)
     ZQ.AppFacade.entityManager:CreateEntity("Mount", mount)
     local function up()
         if rider.mount ~= mount then return end
+        mount.eModel:SetModelVisible(true)
         mount.eModel:SetRunAnimSpeed(mount.runSpeed, mount.runSpeed, 1)
         softly(rider, function()
             if leaps then
@@ -105,9 +106,13 @@ local function getOn(rider, model, leaps)
         if leaps then rider.eModel:PlayState("mount") end
     end
     mount.onModelLoaded = function()
-        if not rider.eModel.isSwimming then return up() end
-        rider.eModel:SetAnimatorTrigger("swim_end", true)   -- upright first: the clips for riding leave the back as it is
-        engine.start(function() engine.wait(0.4) up() end)
+        mount.eModel:SetModelVisible(false)   -- until the rider moves with it: figures take their next pose in the next frame
+        local swims = rider.eModel.isSwimming
+        if swims then rider.eModel:SetAnimatorTrigger("swim_end", true) end   -- upright first: the clips for riding leave the back as it is
+        engine.start(function()
+            engine.wait(swims and 0.4 or 0)
+            up()
+        end)
     end
 end
 
@@ -135,7 +140,7 @@ zq.server.on("RIDE", function(ride)
     if not rider then return end
     engine.start(function()
         repeat
-            if zq.actors[ride.id] ~= rider then return end
+            if zq.actors[ride.id] ~= rider or rider.fallen then return end
             -- Others are still on their way to where they do it.
             local comes = rider ~= zq.me and rider.eModel:getIsRunning() and engine.Time.time < patience
             if comes then engine.wait() end

@@ -62,9 +62,9 @@ zq.server.on("HIT", function(hit)
         end
     end
     if not target then return end
-    if delay == 0 then return land(blow) end
     local time = engine.Time.time + delay
     target.hitUntil = math.max(target.hitUntil or 0, time)
+    if delay == 0 then return land(blow) end
     engine.start(function()
         waitUntil(time)
         land(blow)

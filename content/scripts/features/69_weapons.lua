@@ -38,7 +38,7 @@ engine.onFrame:Add(function()
     local me, now = zq.me, engine.Time.time
     if me and me.target and me.target.maxHealth and me:distance(me.target) < 8 then me:fights() end
     for _, actor in pairs(zq.actors) do
-        if actor.armed and now > actor.foughtAt + rest then
+        if actor.armed and not actor.fallen and now > actor.foughtAt + rest then   -- who lies there has it in the hand
             actor.armed = false
             actor.eModel:OnLeaveCombat()
             reach(actor, "sheathe")

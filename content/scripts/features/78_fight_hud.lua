@@ -15,12 +15,12 @@ local skills = {
     { skill = 5, cd = 12, icon = "stars", charge = 1.2 },
     { skill = 1, cd = 0.9, icon = "slash", attack = true },   -- the client knows slot 5 as the basic attack
 }
-local items = { { type = 1, icon = "bread", cd = 8 }, { type = 2, icon = "mushroom", cd = 15 } }
+local items = { { type = 1, cd = 8 }, { type = 2, cd = 15 } }
 local shared = 3         -- seconds that an item keeps the other one waiting
 
 local function now() return ZQ.AppFacade.gameManager:GameTime() end
 
-local fight = { onEscape = ui.passBackKey, free = 0, refusedAt = -9 }   -- `free`: when the next skill may begin
+local fight = { onEscape = ui.passBackKey, free = 0, refusedAt = -9, saidAt = -9 }   -- `free`: when the next skill may begin
 zq.panels.fight = fight
 
 local function there() return fight.view and not engine.gone(fight.view) end
@@ -74,11 +74,17 @@ function Button:rest(seconds)
 end
 
 --- Why nothing happens: the line above the buttons jumps.
-local jumps = 0.9   -- seconds
+local jumps, lasts = 0.9, 2.5   -- seconds
 local function refuse()
     if fight.target ~= targets.chosen() then return end   -- the last blow is still seen: who comes next isn't meant
     fight.refusedAt = engine.Time.realTime
     zq.sounds.play("event:/UI/ui_error")
+end
+
+--- Something by the way: the same line says it for a moment, and no box stands before the fight. Over a panel it is a box.
+function fight.say(text, title)
+    if ui.covered() or not there() then return ui.tell(text, title) end
+    fight.said, fight.saidAt, fight.refusedAt = text, engine.Time.realTime, engine.Time.realTime
 end
 
 function Button:use()
@@ -213,7 +219,8 @@ function fight:refresh()
     health("Me", me)
     buffs("Me")
     local shown, last = target, self.target
-    if last and not last:lives() and engine.Time.time < (last.hitUntil or 0) + 0.6 then shown = last end   -- the last blow is seen
+    local seen = away and away < reach and 0.6 or 2   -- seconds for which the last blow is looked at: longer when nobody else is near
+    if last and not last:lives() and engine.Time.time < (last.hitUntil or 0) + seen then shown = last end
     if last ~= shown then
         self.target = shown
         ui.part(self.view, "Target"):SetActive(shown ~= nil)
@@ -229,7 +236,8 @@ function fight:refresh()
     local able = target ~= nil and not me.fallen
     for _, button in ipairs(self.buttons) do button:refresh(able and (button.attack or away < reach)) end
     local quiet = me.fallen or shown ~= target   -- the last blow is seen: the next one's distance doesn't matter yet
-    ui.part(self.view, "Why", engine.Text).text = quiet and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
+    if engine.Time.realTime > self.saidAt + lasts then self.said = nil end
+    ui.part(self.view, "Why", engine.Text).text = self.said or quiet and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
 end
 
 --- The own player has fallen, or stands again.
@@ -253,7 +261,7 @@ function fight:onCreate(view)
     end
     for i, item in ipairs(items) do
         ui.part(view, "Item" .. i, Orvane.Panel.ItemSlot):InitItemInfo(1, item.type, true)
-        ui.show(view, "Item" .. i .. "/Icon", "icons/items", item.icon)
+        ui.show(view, "Item" .. i .. "/Icon", "icons/items", (require "cfg.cfg_items")[item.type].icon)
         ui.onClick(view, "Item" .. i, function() eat(item) end)
     end
     ui.onClick(view, "Down/Wake", function() zq.server.send("REVIVE", { id = zq.me.id }) end)
@@ -268,7 +276,7 @@ function fight:onShape(tall)
     local function move(path, x, y) ui.part(self.view, path).rectangle.anchoredPosition = { x = x, y = y } end
     move("Item1", tall and -172 or -446, tall and 412 or 62)
     move("Item2", tall and -268 or -542, tall and 412 or 62)
-    move("Why", tall and -190 or -215, tall and 482 or 390)
+    move("Why", tall and -190 or -230, tall and 482 or 390)
     move("Me", tall and 10 or 16, tall and -112 or -16)
     move("Target", tall and 428 or 328, tall and -112 or -16)
 end

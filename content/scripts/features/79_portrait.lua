@@ -9,7 +9,7 @@ local function show()
 end
 
 local function take(entity)
-    local head = ZQ.Utility.TransformEx.FindRecursive(entity.model.transform, "Bip001 Head")
+    local head = entity:GetBone("Bip001 Head")   -- not that of what carries it
     if not head then return end
     photo = photo or engine.Texture.Make(128, 128)
     local at, yaw = head.position, entity.positionAgent.transform.eulerAngles.y + 18
@@ -17,7 +17,8 @@ local function take(entity)
     object.transform.position = { x = at.x + 1.5 * math.sin(math.rad(yaw)), y = at.y + 0.25, z = at.z + 1.5 * math.cos(math.rad(yaw)) }
     object.transform.eulerAngles = { 4, yaw + 180, 0 }
     local camera = object:AddComponent(engine.Camera)
-    camera.fieldOfView, camera.farPlane, camera.target = 26, 2.2, photo   -- what is behind the head is too far
+    camera.fieldOfView, camera.target = 26, photo
+    camera.nearPlane, camera.farPlane = 1.1, 2.2   -- without what is before the head, as a mount's, and behind it
     camera.clear, camera.background = 2, { r = 0.86, g = 0.62, b = 0.42, a = 1 }
     local lamp = object:AddComponent(engine.Light)
     lamp.type, lamp.range, lamp.intensity = 2, 4, 1.6

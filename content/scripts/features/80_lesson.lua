@@ -26,10 +26,10 @@ function lesson:onShape()
 end
 lesson.onEscape = done
 
---- Without a monster there is nothing to learn: it waits for the next one, perhaps on another map.
+--- Without a monster, or on the ground, there is nothing to learn: it waits for the next one, perhaps on another map.
 local function putOff()
     local _, away = zq.targets.chosen()
-    if away or engine.gone(lesson.view) then return end
+    if away and not zq.me.fallen or engine.gone(lesson.view) then return end
     ui.close(lesson.view)
     lesson.asked = false
 end
@@ -39,7 +39,7 @@ engine.onFrame:Add(function()
     local target, away = zq.panels.fight.target, nil
     if not target or not zq.panels.fight.view or lesson.asked or prefs.GetInt("lessonFight", 0) == 1 then return end
     target, away = zq.targets.chosen()
-    if not target or away > 9 or zq.panels.scenery.view or zq.cutscene.run or ZQ.AppFacade.uiManager:GetNormalListLast() then return end
+    if not target or away > 9 or zq.panels.scenery.view or zq.cutscene.run or zq.me.fallen or ZQ.AppFacade.uiManager:GetNormalListLast() then return end
     lesson.asked = true
     ui.open("lesson", ui.BESIDE, "Common")
 end)

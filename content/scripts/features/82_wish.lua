@@ -25,7 +25,6 @@ function wish:onCreate(view)
     ui.onClick(view, "Window/Fly", function()
         if not self.painted then return ui.tell("Paint something first.") end
         self.file = board:GetPaintPicToPNG()
-        board:SetShowPic()
         self:fly()
     end)
 end
@@ -35,7 +34,7 @@ function wish:fly()
     local view, eye = self.view, engine.Camera.main.transform
     for _, part in ipairs(view.transform.object.children) do part:SetActive(false) end
     local lantern, painted = Framework.ResourceManager.Instantiate("models/things/lantern.glb"), engine.Material.Make("SRP/Effect/Standard")
-    painted:SetTexture("_MainTex", ui.part(view, "Picture", engine.Image).mainTexture)
+    painted:SetTexture("_MainTex", ui.part(view, "Window/Sheet/PaintBoard", engine.Image).mainTexture)
     painted:SetFloat("_DstBlend", 10)   -- over the paper, not added to its light
     lantern:Find("wish"):GetComponent(engine.MeshRenderer).sharedMaterial = painted
     local from, ahead, up, aside, yaw = eye.position, eye.forward, eye.up, eye.right, eye.eulerAngles.y
