@@ -37,12 +37,13 @@ game [[
 ]]
 wait("herbs == 0", 30)
 for _, answer in ipairs { "No", "Yes" } do
-    game "ended = nil zq.buy(2)"
+    game "ended = nil zq.buy(2) zq.buy(2)"
     seconds(1)
     check(shown "Pay 12 for it?", "the order isn't shown")
     tap(answer)
     wait(answer == "Yes" and "ended == true and herbs == 1" or "ended == false and herbs == 0", 20)
     seconds(1)
+    check(not shown "Pay 12 for it?", "two quick taps buy two")
     tap "OK"
     seconds(1)
 end

@@ -56,7 +56,8 @@ void Input::TakeTyped() {
     } else {
         ahead_.clear();
     }
-    if (!editing_) std::erase_if(ahead_, [](const Typed& typed) { return typed.text.empty(); });
+    if (!editing_)
+        std::erase_if(ahead_, [](const Typed& typed) { return typed.text.empty() && typed.key != "backspace"; });
     text_.clear();
     for (const Typed& typed : typed_) text_ += typed.text;
 }
@@ -112,6 +113,16 @@ void Input::FeedText(const std::string& text) {
     for (char c : text)
         if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
     if (!clean.empty()) typing_.push_back({"", std::move(clean), (modifiers_ & 3) != 0, (modifiers_ & 12) != 0});
+}
+
+void Input::LetGo() {
+    auto fed = waiting_;
+    for (const Event& event : fed)
+        if (event.kind == Event::Touch && event.phase == TouchPhase::Began)
+            FeedTouch(event.number, TouchPhase::Canceled, event.place);
+    for (const Touch& touch : touches_) FeedTouch(touch.fingerId, TouchPhase::Canceled, touch.position);
+    for (int button = 0; button < int(std::size(buttons_)); ++button) FeedButton(button, false);
+    for (auto& key : keys_) FeedKey(key.first, false);
 }
 
 bool Input::Press(uint8_t& state, bool down) {

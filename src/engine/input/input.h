@@ -45,6 +45,8 @@ public:
     /// Downs that follow one another are repeats of a key that is held.
     void FeedKey(const std::string& key, bool down);
     void FeedText(const std::string& text);
+    /// The player has gone elsewhere: all that is held goes up, as nobody may tell of it any more.
+    void LetGo();
     /// From -1 to 1, held until it is fed again; the arrow keys and W, A, S, D come on top.
     void FeedAxis(const std::string& axis, float value) { axes_[axis] = value; }
     void FeedAttitude(const quat& attitude) { attitude_ = attitude; }
