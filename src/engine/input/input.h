@@ -111,7 +111,8 @@ private:
         std::string key;
         bool SameSource(const Event& other) const;
     };
-    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
+    /// `walked`: down since before a text is edited; its repeats write nothing.
+    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4, walked = 8 };
 
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
@@ -143,8 +144,8 @@ private:
     std::vector<Typed> ahead_;           // since the last tap, while no field was there to take it
     std::optional<size_t> tapAt_;        // how much of `typing_` came before a tap
     double tapTime_ = -10;
-    bool editing_ = false;
-    uint8_t modifiers_ = 0;  // that are down: shift and control, left and right
+    bool editing_ = false, repeats_ = false;  // the last: such a key repeats itself
+    uint8_t modifiers_ = 0;                   // that are down: shift and control, left and right
     vec3 acceleration_{0};
     quat attitude_ = identity;
 };

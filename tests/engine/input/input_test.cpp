@@ -65,6 +65,13 @@ TEST_F(InputTest, WhoWritesPressesNoKeysOfTheGame) {
     type("d");
     input.EditText(std::make_unique<Rect>().get());
     EXPECT_FALSE(input.Key("w")) << "held since before";
+    Frame(), Frame();
+    input.FeedKey("w", true), input.FeedText("w");  // repeats itself
+    Frame();
+    EXPECT_EQ(input.Text(), "");
+    input.FeedKey("w", false), type("w");
+    Frame();
+    EXPECT_EQ(input.Text(), "w");
     for (const char* key : {"a", "1", "a"}) type(key);
     input.FeedKey("escape", true);
     Frame();
