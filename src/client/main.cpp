@@ -62,7 +62,7 @@ void ReadWindow(engine::World& world) {
         else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
             world.SetFocused(true);
         else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
-            world.SetFocused(false);
+            world.SetFocused(false), input.LetGo();
         else if (event.window.event == SDL_WINDOWEVENT_MINIMIZED)
             world.SetPaused(true);
         else if (event.window.event == SDL_WINDOWEVENT_RESTORED)

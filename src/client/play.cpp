@@ -11,6 +11,7 @@
 #include "engine/base/random.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/graphics.h"
+#include "engine/input/input.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/play_calls.h"
 #include "engine/script/describe.h"
@@ -161,6 +162,7 @@ void Play::Prepare() {
         return engine::Rest();
     });
     Let(lua_, phone, "pause", [this](Arguments a) {
+        if (At(a, 0).Bool()) world_.Get<engine::Input>().LetGo();
         world_.SetPaused(At(a, 0).Bool());
         return engine::Rest();
     });

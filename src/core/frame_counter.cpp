@@ -29,7 +29,7 @@ FrameCounter::Level FrameCounter::State() const {
 
 void FrameCounter::WhenEnabled() {
     if (!label_) {
-        // Above everything else, and out of the way.
+        // Above everything else, and in the corner that is free in most games.
         label_ = GetWorld().NewObject("FrameCounterLabel", nullptr, true);
         label_->KeepAcrossScenes();
         label_->AddComponent<engine::Canvas>()->SetSortingOrder(32000);
@@ -40,6 +40,7 @@ void FrameCounter::WhenEnabled() {
         line->raycastTarget = false;
         line->SetFontSize(26);
         line->SetStyle(engine::FontStyle::Bold);
+        line->SetAlignment(engine::TextAnchor::LowerLeft);
         text->AddComponent<TextOutline>();  // readable on sky and snow
     }
     label_->SetActive(true);

@@ -9,10 +9,11 @@
 
 namespace ZQ::Mgr {
 
-/// For who sits there, above what exactly arrived.
 static std::string Question(const engine::PhoneCall& call) {
-    auto has = [&call](const char* part) { return call.method.find(part) != std::string::npos; };
-    return std::string(has("Pay") ? "Pay for this?" : has("ogin") ? "Log in?" : "Allow this?") + "\n" + call.Text();
+    if (auto payment = call.Payment()) return engine::Print("{}\nPay {} for it?", payment->product, payment->amount);
+    if (call.method.find("ogin") != std::string::npos) return "Log in?";
+    return call.method == "requestLocatePermission" ? "May the game know where you are?"
+                                                    : "May the game use the phone's functions?";
 }
 
 void PhonePanel::EachFrame(float) {

@@ -2,7 +2,7 @@
 #include "engine/scene/component.h"
 #include "engine/scene/scene_object.h"
 
-/// The phone's own questions, when a person sits at it: what the game asked for, word by word, with yes and no.
+/// The phone's own questions, when a person sits at it: what the game asked for, with yes and no.
 /// Threads: main thread.
 namespace ZQ::Mgr {
 

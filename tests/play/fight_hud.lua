@@ -113,12 +113,14 @@ x, y = place(hud .. "Switch")
 press(x, y) seconds(0.8) release()
 check(game "return zq.targets.locked", "not locked")
 
--- Tobin has fallen; a tap on his mark brings him to his feet.
-game "for _, actor in pairs(zq.actors) do if actor.name == 'Tobin' then tobin = actor end end zq.me.eModel:ForceSyncPosition2(-2, 0, -15, 0)"
+-- Tobin has fallen; a tap on his mark brings him to his feet, though he lies behind the skills.
+game "for _, actor in pairs(zq.actors) do if actor.name == 'Tobin' then tobin = actor end end zq.me.eModel:ForceSyncPosition2(-5.7, 0, -9.8, 0)"
 wait("tobin.fallen", 5)
 seconds(0.5)
 picture(out .. "/fallen.png")
-tap(hud .. "Fallen/" .. game "return tostring(tobin.id)")
+local mark = hud .. "Fallen/" .. game "return tostring(tobin.id)" .. "/Button"
+check(game("return engine.SceneObject.FindActive(...).rectangle.anchoredPosition.x", mark) < -10, "he lies elsewhere")
+tap(mark)
 wait("not tobin.fallen", 15)
 
 -- The brute needs one bite, wherever it has gone meanwhile.

@@ -24,6 +24,65 @@ wait "not zq.panels.controls.view"
 game "ui.open('controls', ui.BESIDE, 'Hud')"
 wait "zq.panels.controls.view"
 frames(2)
+
+-- Between the buttons is ground, and where a thumb may call the stick.
+for _, at in ipairs { { 323, 104 }, { 130, 20 } } do
+    tap(unpack(at))
+    frames(3)
+    check(game "return zq.me.eModel:NaviAgentActive()", ("a tap at %d, %d is swallowed"):format(unpack(at)))
+    game "zq.me:stand()"
+end
+
+-- Keys lead as far when frames are few. What is typed after a tap on "Chat" is for the chat, and nothing of it is left when
+-- the chat is closed.
+local function at() return game "local p = zq.me.eModel:GetClientPos() return p.x, p.z" end
+local function way(f)
+    local x, z = at()
+    f()
+    local toX, toZ = at()
+    return math.sqrt((toX - x) ^ 2 + (toZ - z) ^ 2)
+end
+local function type(text) for letter in text:gmatch "." do feedKey(letter, true) feedText(letter) feedKey(letter, false) end end
+local function hold(name)
+    feedKey(name, true) seconds(1.2)
+    feedKey(name, false) frames(2)
+end
+local many = way(function() hold "s" end)
+step(0.2)
+local few = way(function() hold "w" end)
+check(many > 5 and math.abs(many - few) < 0.7, ("%.1f m with many frames, %.1f m with few"):format(many, few))
+local moved = way(function()
+    tap "Chat"
+    type "wade" frames(1) type "d1"
+    wait("zq.panels.chat.view", 10)
+    frames(2)
+    type "awwwww"
+    feedKey("escape", true) feedKey("escape", false)
+    frames(1)
+    check(game "return zq.panels.chat.field.text" == "waded1awwwww", game "return zq.panels.chat.field.text")
+    key "escape"
+    frames(8)
+    check(not game "return zq.panels.chat.view", "the chat is still open")
+end)
+check(moved < 0.01, "who wrote walks")
+step(1 / 30)
+
+-- Who talks goes on talking, and one escape closes an empty field's panel.
+tap "Chat"
+wait("zq.panels.chat.view", 10)
+seconds(0.5)
+type "hello" key "return" type "two"
+frames(1)
+check(game "return zq.panels.chat.field.text" == "two", "the field has lost the keyboard")
+tap "UICanvas/Main/chat/Window/Face" frames(3)
+tap "UICanvas/Main/chat/Window/Faces/face"
+type "!" frames(1)
+check(game "return zq.panels.chat.field.text" == "two(smile)!", game "return zq.panels.chat.field.text")
+game "zq.panels.chat.field.text = ''"
+key "escape"
+frames(3)
+check(not game "return zq.panels.chat.view", "escape doesn't close the chat")
+
 tap "Bag"
 wait("zq.panels.bag.view", 10)
 seconds(0.5)

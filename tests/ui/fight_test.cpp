@@ -211,7 +211,7 @@ TEST_F(FightTimeTest, TheNearestReviveMarkLiesOnTop) {
         mark->offset = {0, 0, 0}, mark->targetPosition = {0, 0, depth};
         panel->AddTarget(mark), panel->AddTarget(mark);
     }
-    for (int i = 0; i < 2; ++i) panel->EachFrame(0);  // sorted by the distances of the last frame
+    for (int i = 0; i < 2; ++i) panel->EachLateFrame(0);  // sorted by the distances of the last frame
     int place = 6;
     for (auto& [depth, mark] : marks) {
         EXPECT_EQ(mark->Owner().SiblingIndex(), place--) << depth;
@@ -219,7 +219,7 @@ TEST_F(FightTimeTest, TheNearestReviveMarkLiesOnTop) {
     }
     marks[10]->visible = false;
     DestroyNow(&marks[20]->Owner());
-    panel->EachFrame(0);
+    panel->EachLateFrame(0);
     EXPECT_EQ(panel->targetList.size(), 6u);
     EXPECT_EQ(marks[10]->GetTransform().LocalScale().x, 0);
 }

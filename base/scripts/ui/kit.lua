@@ -117,9 +117,9 @@ function ui.tell(text, title, f)
     manager():ShowMessageBox(title or ui.title, text, "OK", ok, away)
 end
 
---- A panel or a question lies over the world: keys are for it, and nothing begins behind it.
+--- A panel or a question lies over the world, or is on its way: keys are for it, and nothing begins behind it.
 function ui.covered()
-    return manager():GetNormalListLast() ~= nil or manager().name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel] ~= nil
+    return ui.awaits() or manager():GetNormalListLast() ~= nil or manager().name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel] ~= nil
 end
 
 --- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey

@@ -2,11 +2,16 @@
 --
 --     zq.buy(2)   -- a healing herb
 
-function zq.buy(kind) zq.server.send("BUY", { type = kind }) end
+local free = 0   -- when the next one may be bought: two quick taps buy one
+function zq.buy(kind)
+    local now = engine.Time.realTime
+    if now >= free and zq.server.send("BUY", { type = kind }) then free = now + 5 end
+end
 
 zq.server.on("ORDER", function(order)
+    free = engine.Time.realTime + 1
     local player = tostring(zq.server.id)
-    ZQ.AppFacade.gameManager:OnPayByPlatform(tostring(order.price), tostring(order.type), order.name, "", order.id, player,
+    ZQ.AppFacade.gameManager:OnPayByPlatform(tostring(order.price), order.name, order.name, "", order.id, player,
         zq.server.name, "1", "Lanternholm", player, "0", "1", "", "", "", "", "", "", "")
 end)
 

@@ -7,6 +7,8 @@ local function word(face) return "(" .. face:gsub("_", " ") .. ")" end
 local byWord = {}
 for _, face in ipairs(faces) do byWord[word(face)] = "<#" .. face .. ">" end
 
+local function length(text) return select(2, text:gsub("[^\128-\191]", "")) end   -- in letters, not bytes
+
 local sayCode = require("pb").enum("world.Code", "SAY")
 local lines, most = {}, 60
 local shown, mostFaces = 0, 250   -- a RichText draws 256 pictures
@@ -51,23 +53,31 @@ function chat:onCreate(view)
         return ZQ.AppFacade.uiManager:GetSprite(atlas or "icons/faces", name)
     end
     self.text.onHrefClick:Add(function(key)
-        if speakers[key] then self.field.text = ("Hello %s! "):format(speakers[key]) end
+        if not speakers[key] then return end
+        self.field.text = ("Hello %s! "):format(speakers[key])
+        self.field:ActivateInputField()
     end)
     self.field = ui.part(view, "Window/Say", UIInputField)
     self.field.onSubmit:Add(function() self:send() end)
     ui.onClick(view, "Window/Send", function() self:send() end)
 
     local box = ui.part(view, "Window/Faces")
-    ui.onClick(view, "Window/Face", function() box:SetActive(not box.activeSelf) end)
+    ui.onClick(view, "Window/Face", function()
+        box:SetActive(not box.activeSelf)
+        self.field:ActivateInputField()
+    end)
     for _, face in ipairs(faces) do
         local button = ui.add(view, "chat/face", "Window/Faces")
         ZQ.AppFacade.uiManager:LoadSprite(button:GetComponent(engine.Image), "icons/faces", face, 60)
         button:GetComponent(UIButton).actionClick = function()
-            self.field.text = self.field.text .. word(face)
+            local text = self.field.text .. word(face)
+            if length(text) <= self.field.characterLimit then self.field.text = text end   -- no half a face
             box:SetActive(false)
+            self.field:ActivateInputField()
         end
     end
     self:fill(true)
+    self.field:ActivateInputField()
 end
 
 function chat:onShape(tall, width, height)
@@ -91,7 +101,9 @@ function chat:fill(toEnd)
     if toEnd then list.verticalNormalizedPosition = 0 end
 end
 
+--- Who talks goes on talking.
 function chat:send()
+    self.field:ActivateInputField()
     local text = self.field.text
     if text:match("^%s*$") then return end
     if zq.server.quiet or not zq.server.send("SAY", { text = text:gsub("%b()", byWord) }) then return end   -- nobody hears it: it stays in the field

@@ -12,8 +12,37 @@ local function mark(actor, shown)
     local object = Framework.ResourceManager.Instantiate("gui/fight/revive.prefab", ui.part(fight, "Fallen").transform, false)
     marks[actor] = object
     object:GetComponent(ZQ.Panel.ReviveTargetItem):Init(actor.eModel)
-    object:GetComponent(UIButton).actionClick = function() zq.me:help(actor) end
+    ui.part(object, "Button", UIButton).actionClick = function() zq.me:help(actor) end
 end
+
+--- Where a mark can be tapped: to the left of the buttons that it would lie under, and below the bars.
+local buttons = { "Slot1", "Slot2", "Slot3", "Slot4", "Slot5", "Switch", "Item1", "Item2" }
+local half = 48
+local function reachable(fight, x, y)
+    local width, height = ZQ.Utility.RectTransformEx.GetRectSize(ui.part(fight, "Fallen").rectangle)
+    y = math.min(y, height / 2 - zq.panels.fight.bars - half)
+    repeat
+        local free = true
+        for _, name in ipairs(buttons) do
+            local button = ui.part(fight, name).rectangle
+            local at, size = button.anchoredPosition, button.sizeDelta   -- from the lower right corner
+            local left = width / 2 + at.x - size.x / 2 - half
+            if x > left and x < left + size.x + 2 * half and math.abs(at.y - height / 2 - y) < size.y / 2 + half then x, free = left, false end
+        end
+    until free
+    return x, y
+end
+engine.onLateFrame:Add(function()
+    local fight = zq.panels.fight.view
+    for _, object in pairs(marks) do
+        if fight and not engine.gone(fight) and not engine.gone(object) then
+            object:GetComponent(ZQ.Panel.ReviveTargetItem):UpdatePosition()
+            local at = object.transform.localPosition
+            local x, y = reachable(fight, at.x, at.y)
+            ui.part(object, "Button").rectangle.anchoredPosition = { x = x - at.x, y = y - at.y }
+        end
+    end
+end)
 
 --- Walks up to somebody who has fallen, and helps.
 function zq.Me:help(actor)

@@ -3,6 +3,10 @@
 
 local input = ZQ.FrameworkFacade.inputManager
 
+local function tapGround(at)
+    if zq.settings.playerMoveByClick then input:InGameNaviClick(at) end
+end
+
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then ui.open("controls", ui.BESIDE, "Hud") end
 end)
@@ -18,7 +22,16 @@ zq.panels.controls = {
     onCreate = function(self, view)
         view.transform:SetSiblingIndex(0)   -- behind all that can be pressed
         local stick = ui.part(view, "JoyStick", Glimora.Panel.JoyStick)
-        stick.actionNavigateChange = function(x, y) input:InGameNaviMove({ x = x, y = y }) end
+        local ring, steered = ui.part(view, "JoyStick/Home/Ring").rectangle, nil   -- since when
+        stick.actionNavigateChange = function(x, y)
+            steered = (x ~= 0 or y ~= 0) and (steered or engine.Time.realTime) or nil
+            input:InGameNaviMove { x = x, y = y }
+        end
+        -- Where a thumb may call the stick, but none is seen, a tap means the ground.
+        stick.onClickHandler = function(at)
+            local short = not steered or engine.Time.realTime < steered + 0.15
+            if short and not ZQ.AppFacade.uiManager:CheckScreenPointInRectangle(ring, at.x, at.y) then tapGround(at) end
+        end
         self.stick = stick
 
         local look = ui.part(view, "TouchPan", Glimora.Panel.TouchPan)
@@ -26,9 +39,7 @@ zq.panels.controls = {
         look.actionDrag = function(way) input:InGameCameraDrag(way) end
         look.actionDragEnd = function() input:InGameCameraDragEnd() end
         look.actionZoom = function(amount) input:InGameCameraZoom(amount) end
-        look.actionClick = function()
-            if zq.settings.playerMoveByClick then input:InGameNaviClick(look.pos) end
-        end
+        look.actionClick = function() tapGround(look.pos) end
     end,
 }
 

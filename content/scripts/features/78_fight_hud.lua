@@ -20,7 +20,8 @@ local shared = 3         -- seconds that an item keeps the other one waiting
 
 local function now() return ZQ.AppFacade.gameManager:GameTime() end
 
-local fight = { onEscape = ui.passBackKey, free = 0, refusedAt = -9, saidAt = -9 }   -- `free`: when the next skill may begin
+-- `free`: when the next skill may begin; `bars`: how far down the screen's upper edge is covered
+local fight = { onEscape = ui.passBackKey, free = 0, refusedAt = -9, saidAt = -9, bars = 108 }
 zq.panels.fight = fight
 
 local function there() return fight.view and not engine.gone(fight.view) end
@@ -272,6 +273,7 @@ end
 
 --- Tall screens have no room beside the skills, nor between the player and the menu. On others both cards just fit beside it.
 function fight:onShape(tall)
+    self.bars = tall and 204 or 108
     ui.keepFree(self.view, tall)
     local function move(path, x, y) ui.part(self.view, path).rectangle.anchoredPosition = { x = x, y = y } end
     move("Item1", tall and -172 or -446, tall and 412 or 62)

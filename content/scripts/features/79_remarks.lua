@@ -4,20 +4,25 @@
 
 local words = require "cfg.cfg_people"
 local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap still means them
-local usual, bars = 88, 0.14   -- how high the bubble is above its place; how much of the screen the bars take
+local above, usual = 2, 88     -- metres from somebody's feet to the bubble's place; how high the bubble is above that
 local tail = 116               -- how far its tail is from its middle
 local shown = {}               -- by whose place it is
+local sides = {}               -- 1 when it is to the right of who speaks, or -1
 
---- The bubble stays below the bars at the screen's upper edge. `side`: 1 when it is to the right of who speaks, or -1.
-local function keepInSight(logo, side)
-    local camera, at = engine.Camera.main, logo.transform.position
-    if not camera then return end
-    local hundred = 100 * logo.transform.worldScale.y   -- of the canvas's units, in metres
-    local low = camera:WorldToScreen(at).y
-    local unit = (camera:WorldToScreen { x = at.x, y = at.y + hundred, z = at.z }.y - low) / 100
-    local over = low + (usual + 46) * unit - camera.pixelRect.height * (1 - bars)
-    ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * side, y = usual - math.max(0, over) / math.max(unit, 0.01) }
-end
+--- The bubbles stay below the bars at the screen's upper edge, wherever the camera has turned.
+engine.onLateFrame:Add(function()
+    local camera = engine.Camera.main
+    if not camera or not next(shown) then return end
+    local _, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
+    for place, logo in pairs(shown) do
+        if not engine.gone(place) and not engine.gone(logo) then
+            local at = place.position
+            local low = camera:WorldToScreen { x = at.x, y = at.y + above, z = at.z }.y * height / engine.Screen.height
+            local over = math.max(0, low + usual + 46 + zq.panels.fight.bars - height)
+            ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * sides[place], y = usual - over }
+        end
+    end
+end)
 
 function zq.remark(place, text)
     local logo = shown[place]
@@ -27,24 +32,20 @@ function zq.remark(place, text)
     if not object then return end
     logo = object:AddComponent(DropItemTopLogo)
     logo:Init(nil, false)
-    logo:SetLuaProperty { trans = place, topLogoOffset = 2 }
+    logo:SetLuaProperty { trans = place, topLogoOffset = above }
     ui.part(logo, "Scaler/Box/Text", engine.Text).text = text
-    shown[place] = logo
     zq.plates.hideBehindHouses(logo)
     -- It leans towards the middle of the screen.
     local camera, side = engine.Camera.main, 1
     if camera and camera:WorldToScreen(place.position).x > camera.pixelRect.width / 2 then side = -1 end
+    shown[place], sides[place] = logo, side
     for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
         ui.part(logo, part).transform.localScale = { x = side, y = 1, z = 1 }
     end
     engine.start(function()
-        local ends = engine.Time.time + lasts
-        while engine.Time.time < ends and not engine.gone(logo) do
-            keepInSight(logo, side)
-            engine.wait()
-        end
+        engine.wait(lasts)
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end
-        if shown[place] == logo then shown[place] = nil end
+        if shown[place] == logo then shown[place], sides[place] = nil, nil end
     end)
 end
 

@@ -83,7 +83,7 @@ void PlayerMotorView::StickMove(float seconds) {
     player.CallLua("setSliding", pushed);
     vec3 direction = GetMoveForward(stickPan);
     LerpRotation(direction);
-    if (StickStep(direction, seconds)) return;
+    if (StickSteps(direction, seconds)) return;
     player.StopMove();
     player.isSliding = true;
 }
@@ -104,7 +104,18 @@ void PlayerMotorView::StickFly(float seconds) {
     player.StartFlyMove(vec3(0));
     if (fighter) fighter->PlayFlySound();
     LerpRotation(direction);
-    StickStep(direction, seconds);
+    StickSteps(direction, seconds);
+}
+
+constexpr float longestStep = 0.4f;  // metres: it misses no wall and no slope
+
+/// The whole way of a frame, however long it lasted. False when the way is barred.
+bool PlayerMotorView::StickSteps(vec3 direction, float seconds) {
+    constexpr int most = 20;  // a script may set any speed
+    const float stepTime = longestStep / std::abs(speed());
+    for (int step = 0; step < most && (step == 0 || seconds > 0); ++step, seconds -= stepTime)
+        if (!StickStep(direction, seconds)) return false;
+    return true;
 }
 
 /// The ground's height; in the air the own one, but never below the ground.
@@ -112,11 +123,10 @@ static float StepHeight(const Entites::MovableEntity& entity, engine::vec3 at) {
     float ground = entity.GetPositionHeight(at.x, at.y, at.z);
     return entity.isFly || entity.IsJumping() ? std::max(ground, at.y) : ground;
 }
-/// False when the way is barred at once.
 bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
     if (!entity || !entity->positionAgent) return true;
     Entites::MovableEntity& player = *entity;
-    float wanted = glm::length(direction * speed()) * seconds, distance = std::clamp(wanted, 0.0f, 0.4f);
+    float wanted = glm::length(direction * speed()) * seconds, distance = std::clamp(wanted, 0.0f, longestStep);
     if (!MoveUtil::CheckCanMoveTo(&player, wanted, direction, distance)) return false;
     if (std::abs(distance - wanted) < 0.1f && !MoveUtil::CheckSlope(&player, direction)) return true;
     vec3 from = player.positionAgent->GetTransform().Position();

@@ -71,6 +71,7 @@ public:
 private:
     void StickMove(float seconds);
     void StickFly(float seconds);
+    bool StickSteps(vec3 direction, float seconds);
     bool StickStep(vec3 direction, float seconds);
 
     using Player = Entites::EntityMainPlayer;

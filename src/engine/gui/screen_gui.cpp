@@ -367,9 +367,9 @@ void ScreenGui::Frame(const std::function<void()>& draw) {
     ImGui::NewFrame();
     draw();
     ImGui::Render();
-    if (s.focused.empty() != s.lastFocused.empty() && s.world.Get<Input>().editText) {
+    if (s.focused.empty() != s.lastFocused.empty()) {
         Rect place{0, 0, float(width), float(height) / 2};
-        s.world.Get<Input>().editText(s.focused.empty() ? nullptr : &place);
+        s.world.Get<Input>().EditText(s.focused.empty() ? nullptr : &place);
     }
     s.Render(device, graphics.Screen(), width, height);
 }

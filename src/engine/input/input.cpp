@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "engine/base/text.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -27,17 +28,38 @@ void Input::BeginFrame() {
     std::erase_if(touches_, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
     for (Touch& touch : touches_) touch.phase = TouchPhase::Stationary, touch.delta = vec2(0);
     for (uint8_t& button : buttons_) button &= held;
-    for (auto& key : keys_) key.second &= held;
+    for (auto& key : keys_) key.second &= held | walked;
     mouseDelta_ = wheel_ = vec2(0);
-    text_.clear();
-    typed_ = std::exchange(typing_, {});
-    for (const Typed& typed : typed_) text_ += typed.text;
+    TakeTyped();
     if (Phone* phone = world_.Made<Phone>()) {
         const Json& sensors = phone->Settings()["sensors"];
         if (sensors.Has("acceleration")) acceleration_ = Measured(sensors["acceleration"]);
         if (sensors.Has("attitude")) attitude_ = FromEuler(Measured(sensors["attitude"]));
     }
     TakeEvents();
+}
+
+void Input::TakeTyped() {
+    constexpr double soon = 5;  // seconds in which a tap leads to a field: its panel may have to be loaded first
+    const double now = world_.clock.realTime;
+    typed_ = std::exchange(typing_, {});
+    if (tapAt_) {
+        ahead_.assign(typed_.begin() + ptrdiff_t(*tapAt_), typed_.end());
+        typed_.resize(*tapAt_);
+        tapAt_.reset();
+        tapTime_ = now;
+    } else if (editing_) {
+        typed_.insert(typed_.begin(), ahead_.begin(), ahead_.end());
+        ahead_.clear();
+    } else if (now < tapTime_ + soon) {
+        ahead_.insert(ahead_.end(), typed_.begin(), typed_.end());
+    } else {
+        ahead_.clear();
+    }
+    if (!editing_)
+        std::erase_if(ahead_, [](const Typed& typed) { return typed.text.empty() && typed.key != "backspace"; });
+    text_.clear();
+    for (const Typed& typed : typed_) text_ += typed.text;
 }
 
 bool Input::Event::SameSource(const Event& other) const {
@@ -55,18 +77,56 @@ void Input::TakeEvents() {
     waiting_.resize(later);
 }
 
+void Input::FeedTouch(int finger, TouchPhase phase, vec2 position) {
+    if (phase == TouchPhase::Began) tapAt_ = typing_.size();
+    Feed({Event::Touch, position, finger, phase});
+}
+void Input::FeedButton(int button, bool down) {
+    if (down) tapAt_ = typing_.size();
+    Feed({.kind = Event::Button, .number = button, .down = down});
+}
+
+static bool WritesText(const std::string& key) {
+    return Decode(key).size() == 1 || key == "space" || (key.starts_with("keypad ") && key != "keypad enter");
+}
+void Input::EditText(const Rect* place) {
+    editing_ = place != nullptr;
+    if (editing_) {  // what is held down was meant for the game
+        std::erase_if(waiting_, [](const Event& event) { return event.down && WritesText(event.key); });
+        for (auto& [key, state] : keys_)
+            if (state & held && WritesText(key)) state = wentUp | walked;
+    }
+    if (editText) editText(place);
+}
+
 void Input::FeedKey(const std::string& key, bool down) {
     static constexpr const char* modifiers[] = {"left shift", "right shift", "left ctrl", "right ctrl"};
     for (int i = 0; i < 4; ++i)
         if (key == modifiers[i]) modifiers_ = uint8_t(down ? modifiers_ | 1 << i : modifiers_ & ~(1 << i));
-    if (down) typing_.push_back({key, "", (modifiers_ & 3) != 0, (modifiers_ & 12) != 0});
+    const bool control = (modifiers_ & 12) != 0;
+    uint8_t& state = keys_[key];
+    if (!down) state &= uint8_t(~walked);
+    repeats_ = editing_ && state & walked;
+    if (down) typing_.push_back({key, "", (modifiers_ & 3) != 0, control});
+    if (down && editing_ && !control && WritesText(key)) return;
     Feed({.kind = Event::Key, .down = down, .key = key});
 }
 void Input::FeedText(const std::string& text) {
+    if (repeats_) return;
     std::string clean;
     for (char c : text)
         if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
     if (!clean.empty()) typing_.push_back({"", std::move(clean), (modifiers_ & 3) != 0, (modifiers_ & 12) != 0});
+}
+
+void Input::LetGo() {
+    auto fed = waiting_;
+    for (const Event& event : fed)
+        if (event.kind == Event::Touch && event.phase == TouchPhase::Began)
+            FeedTouch(event.number, TouchPhase::Canceled, event.place);
+    for (const Touch& touch : touches_) FeedTouch(touch.fingerId, TouchPhase::Canceled, touch.position);
+    for (int button = 0; button < int(std::size(buttons_)); ++button) FeedButton(button, false);
+    for (auto& key : keys_) FeedKey(key.first, false);
 }
 
 bool Input::Press(uint8_t& state, bool down) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -36,14 +37,16 @@ public:
     explicit Input(World& world);
     static Input& Current();
 
-    void FeedTouch(int finger, TouchPhase phase, vec2 position) { Feed({Event::Touch, position, finger, phase}); }
+    void FeedTouch(int finger, TouchPhase phase, vec2 position);
     void FeedMouse(vec2 position) { Feed({Event::Mouse, position}); }
     /// 0 left, 1 right, 2 middle.
-    void FeedButton(int button, bool down) { Feed({.kind = Event::Button, .number = button, .down = down}); }
+    void FeedButton(int button, bool down);
     void FeedWheel(vec2 lines) { Feed({Event::Wheel, lines}); }
     /// Downs that follow one another are repeats of a key that is held.
     void FeedKey(const std::string& key, bool down);
     void FeedText(const std::string& text);
+    /// The player has gone elsewhere: all that is held goes up, as nobody may tell of it any more.
+    void LetGo();
     /// From -1 to 1, held until it is fed again; the arrow keys and W, A, S, D come on top.
     void FeedAxis(const std::string& axis, float value) { axes_[axis] = value; }
     void FeedAttitude(const quat& attitude) { attitude_ = attitude; }
@@ -72,7 +75,8 @@ public:
     /// Typed in this frame, as UTF-8 and without control characters.
     const std::string& Text() const { return text_; }
 
-    /// Key presses, repeats included, and text in the order in which they came: for who edits text.
+    /// Key presses, repeats included, and text in the order in which they came: for who edits text. What comes after a tap
+    /// waits for the field that the tap leads to, for some seconds.
     struct Typed {
         std::string key, text;                // one of them is empty
         bool shift = false, control = false;  // were down then
@@ -91,8 +95,10 @@ public:
     void SetClipboard(const std::string& text);
     std::function<std::string()> readClipboard;  // installed by the window
     std::function<void(const std::string&)> writeClipboard;
-    /// Told when an input field is selected, with the place of the text in pixels, and with none when it ends.
-    /// Installed by the window: only meanwhile do input methods (Chinese, say) get the keys.
+    /// Somebody edits a text at this place, in pixels; with none it ends. Meanwhile letters are text only: they press no
+    /// keys.
+    void EditText(const Rect* place);
+    /// Told the same. Installed by the window: only meanwhile do input methods (Chinese, say) get the keys.
     std::function<void(const Rect* place)> editText;
 
 private:
@@ -105,10 +111,12 @@ private:
         std::string key;
         bool SameSource(const Event& other) const;
     };
-    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
+    /// `walked`: down since before a text is edited; its repeats write nothing.
+    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4, walked = 8 };
 
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
+    void TakeTyped();
     void TakeEvents();
     bool Take(Event& event);  // false: not in this frame any more
     bool TakeTouch(Event& event);
@@ -133,7 +141,11 @@ private:
     std::unordered_map<std::string, float> axes_;
     std::string text_, clipboard_;
     std::vector<Typed> typed_, typing_;  // in this frame; since it began
-    uint8_t modifiers_ = 0;              // that are down: shift and control, left and right
+    std::vector<Typed> ahead_;           // since the last tap, while no field was there to take it
+    std::optional<size_t> tapAt_;        // how much of `typing_` came before a tap
+    double tapTime_ = -10;
+    bool editing_ = false, repeats_ = false;  // the last: such a key repeats itself
+    uint8_t modifiers_ = 0;                   // that are down: shift and control, left and right
     vec3 acceleration_{0};
     quat attitude_ = identity;
 };

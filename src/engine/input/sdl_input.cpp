@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "engine/base/text.h"
 #include "engine/input/input.h"
 
 namespace engine {
@@ -15,6 +16,18 @@ static vec2 FromWindow(uint32_t windowId, float x, float y, PictureSize picture)
     if (width < 1 || height < 1) return vec2(0);
     return {(x + 0.5f) * float(picture.width) / float(width),
             (float(height) - y - 0.5f) * float(picture.height) / float(height)};
+}
+
+/// What a key writes while no text is edited: the window tells none then, but a field may be about to open.
+static std::string LetterOf(const SDL_KeyboardEvent& event) {
+    const SDL_Keycode letter = event.keysym.sym;
+    const bool shift = event.keysym.mod & KMOD_SHIFT, ascii = letter >= 'a' && letter <= 'z';
+    if (SDL_IsTextInputActive() || event.repeat || event.keysym.mod & (KMOD_CTRL | KMOD_ALT | KMOD_GUI) ||
+        letter < ' ' || letter >= SDLK_SCANCODE_MASK || (shift && !ascii))  // other keys differ from country to country
+        return "";
+    std::string text;
+    AppendCodePoint(text, char32_t(shift ? letter - 'a' + 'A' : letter));
+    return text;
 }
 
 bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture) {
@@ -53,6 +66,7 @@ bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture) 
             for (char& c : key) c = char(std::tolower(static_cast<unsigned char>(c)));
             if (event.key.keysym.sym == SDLK_AC_BACK) key = "escape";  // a phone's back key
             if (!key.empty()) input.FeedKey(key, event.type == SDL_KEYDOWN);
+            if (event.type == SDL_KEYDOWN) input.FeedText(LetterOf(event.key));
             return true;
         }
         case SDL_TEXTINPUT:

@@ -107,19 +107,6 @@ bool TakeAs(char type, const Value& given, Value& taken) {
     return true;
 }
 
-/// Which arguments of a payment are its order and its amount, and in how many parts of a unit it is told.
-struct Payment {
-    size_t order, amount;
-    double parts = 1;
-};
-const Payment* PaymentOf(const PhoneCall& call) {
-    static const Payment ten{6, 0}, thirteen{1, 3}, hundredths{3, 0, 100}, four{1, 0};
-    if (call.method == "SDKPay") return call.arguments.size() == 10 ? &ten : &thirteen;
-    if (call.method == "QrxSDKPay") return &thirteen;
-    if (call.method == "onPay") return &hundredths;
-    return call.method == "BraskSDKPay" ? &four : nullptr;
-}
-
 std::string ProcessorName() {
     std::ifstream file("/proc/cpuinfo");
     for (std::string line; std::getline(file, line);)
@@ -147,6 +134,20 @@ std::string PhoneCall::Text() const {
         all += (all.empty() ? "" : ", ") + (text ? '"' + argument.Text() + '"' : argument.Show());
     }
     return method + "(" + all + ")";
+}
+
+std::optional<PhonePayment> PhoneCall::Payment() const {
+    auto read = [this](size_t order, size_t product, size_t amount, double parts = 1) {
+        PhonePayment payment{arguments[order].Text(), arguments[product].Text(), arguments[amount].Number() / parts};
+        // One channel has the order inside a longer text.
+        if (size_t at = payment.order.rfind("cpOrderId="); at != std::string::npos) payment.order.erase(0, at + 10);
+        return payment;
+    };
+    if (method == "SDKPay" && arguments.size() == 10) return read(6, 3, 0);
+    if (method == "SDKPay" || method == "QrxSDKPay") return read(1, 9, 3);
+    if (method == "onPay") return read(3, 2, 0, 100);
+    if (method == "BraskSDKPay") return read(1, 3, 0);
+    return {};
 }
 
 bool PhoneSide::HasMethod(const std::string& method) {
@@ -288,7 +289,7 @@ const PhoneSide::Later* PhoneSide::LaterFor(const PhoneCall& call) const {
     if (method == "onQuoranLogout") return &logoutOf2;
     if (method == "SDKCertification") return &certified;
     if (method == "startGpsLocate") return &place;
-    if (PaymentOf(call)) return &paid;
+    if (call.Payment()) return &paid;
     if (method != "SDKLogin" && method != "SDKLogout") return nullptr;
     auto set = answers_.find("onGetPlatFormID");
     const int64_t channel = set == answers_.end() ? 3 : set->second.Int();
@@ -321,14 +322,11 @@ void PhoneSide::Follow(double time, const PhoneCall& call) {
     }
 }
 void PhoneSide::Book(const PhoneCall& call, bool paid) const {
-    const Payment* payment = PaymentOf(call);
+    const auto payment = call.Payment();
     if (!payment) return;
     Json line = Json::Object();
-    // One channel has the order inside a longer text.
-    std::string order = call.arguments[payment->order].Text();
-    if (size_t at = order.rfind("cpOrderId="); at != order.npos) order = order.substr(at + 10);
-    line.Set("order", order);
-    line.Set("amount", call.arguments[payment->amount].Number() / payment->parts);
+    line.Set("order", payment->order);
+    line.Set("amount", payment->amount);
     line.Set("paid", paid);
     const std::string file = payments_.empty() ? TheFolders().data + "/payments" : payments_;
     if (!AppendFile(file, line.Compact() + "\n")) Error("the phone can't book a payment in {}", file);

@@ -5,6 +5,7 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -24,6 +25,12 @@ struct PhoneError : std::runtime_error {
     using runtime_error::runtime_error;
 };
 
+/// What a player is asked to pay.
+struct PhonePayment {
+    std::string order, product;  // the product's name, or its number where the channel has no more
+    double amount = 0;
+};
+
 /// A call from the game, as it arrived: texts, whole numbers, yes or no.
 struct PhoneCall {
     std::string method;
@@ -31,6 +38,7 @@ struct PhoneCall {
     std::string types;  // one letter each: S text, i 32 bits, l 64 bits, b yes or no
     /// As a person reads it: SDKPay("6", "Hero", 3).
     std::string Text() const;
+    std::optional<PhonePayment> Payment() const;
 };
 
 /// A call from the phone, with one text or none.

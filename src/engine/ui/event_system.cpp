@@ -146,6 +146,11 @@ void EventSystem::WhenDisabled() {
     pointers_.clear();
     SetSelected(nullptr);
 }
+/// Who holds a button down and goes to another window hasn't clicked.
+void EventSystem::WhenFocused(bool focused) {
+    if (focused) return;
+    for (auto& pointer : std::vector(pointers_)) Cancel(*pointer);
+}
 void EventSystem::WhenStarted() {
     if (firstSelected && !selected_) SetSelected(firstSelected.Get());
 }

@@ -44,6 +44,7 @@ public:
     void WhenStarted() override;
     void WhenEnabled() override;
     void WhenDisabled() override;
+    void WhenFocused(bool focused) override;
     /// One step; the frame calls it for the current one.
     void Process();
 

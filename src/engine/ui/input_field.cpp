@@ -246,8 +246,8 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
         DeactivateInputField();  // what is written stays
     } else if (key == "return" || key == "keypad enter") {
         if (lineType == LineType::MultiLineNewline) return TypeText("\n");
-        onSubmit(GetText());
         DeactivateInputField();
+        onSubmit(GetText());  // may begin anew
     } else if (!readOnly && (key == "backspace" || key == "delete")) {
         if (!selected)
             anchor_ = std::clamp(
@@ -265,7 +265,8 @@ void InputField::OnUpdateSelected(EventData&) {
     Ref<InputField> self = this;
     for (auto& event : typed) {
         if (!self || !focused_) return;
-        if (event.key == "escape") input.TakeKeyDown(event.key);  // it ends the writing, and not the panel as well
+        // It ends the writing, and not the panel as well, unless there is nothing written.
+        if (event.key == "escape" && !text_.empty()) input.TakeKeyDown(event.key);
         if (!event.key.empty())
             TypeKey(event.key, event.shift, event.control);
         else if (!event.control)
@@ -316,19 +317,18 @@ void InputField::OnSelect(EventData& data) {
     }
     MoveCaret(int(text_.size()), false);
     Input& input = GetWorld().Get<Input>();
-    if (readOnly || !input.editText) return;
+    if (readOnly) return;
     vec3 corners[4];
     RectangleOf(*this).WorldCorners(corners);
     Canvas* canvas = Owner().GetComponentAbove<Canvas>();
     Camera* camera = canvas && canvas->Mode() != RenderMode::Overlay ? canvas->WorldCamera() : nullptr;
     vec2 low = WorldToScreen(camera, corners[0]), high = WorldToScreen(camera, corners[2]);
     Rect place{low.x, low.y, high.x - low.x, high.y - low.y};
-    input.editText(&place);
+    input.EditText(&place);
 }
 void InputField::EndEditing() {
     if (!std::exchange(focused_, false)) return;
-    Input* input = GetWorld().Made<Input>();
-    if (input && input->editText) input->editText(nullptr);
+    if (Input* input = GetWorld().Made<Input>()) input->EditText(nullptr);
 }
 void InputField::DeactivateInputField() {
     EventSystem* events = EventSystem::Current();

@@ -58,6 +58,7 @@ float DamageNumberItem::Play(const engine::LuaTable& table) {
         targetId = ReadField<int64_t>(table, "targetId", 0, this);
         DamageNumberManager::AddItem(this);
     }
+    Place();
     EachFrame(0);
     return time;
 }
@@ -70,14 +71,16 @@ bool DamageNumberItem::Place() {
     return true;
 }
 void DamageNumberItem::EachFrame(float) {
-    if (!trans) return;  // never played
-    Place();
-    if (!animTrans) return;
+    if (!trans || !animTrans) return;  // never played
     vec3 at = animTrans->LocalPosition();
     if (adjustActive) at *= vec3(adjustXAmount, adjustYAmount, 1);
     if (animAdjust != 1) at.x *= animAdjust;
     if (adjustActive || animAdjust != 1) animTrans->SetLocalPosition(at);
     if (adjustScale) animTrans->SetLocalScale(animTrans->LocalScale() * fontScale);
+}
+
+void DamageNumberItem::EachLateFrame(float) {
+    if (trans) Place();  // else it was never played
 }
 
 void DamageNumberItem::SetFont(const std::string& fontPath) {

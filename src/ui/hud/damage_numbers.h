@@ -55,6 +55,7 @@ public:
     void ClearItem();
 
     void EachFrame(float seconds) override;
+    void EachLateFrame(float seconds) override;
     void WhenDestroyed() override;
 
 private:

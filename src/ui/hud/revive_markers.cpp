@@ -13,7 +13,7 @@ using engine::vec3;
 void ReviveSkillPanel::AddTarget(ReviveTargetItem* marker) {
     if (std::find(targetList.begin(), targetList.end(), marker) == targetList.end()) targetList.push_back(marker);
 }
-void ReviveSkillPanel::EachFrame(float) {
+void ReviveSkillPanel::EachLateFrame(float) {
     std::erase_if(targetList, [](auto& marker) { return !marker; });
     std::stable_sort(targetList.begin(), targetList.end(), [](auto& a, auto& b) { return a->distance > b->distance; });
     for (size_t i = 0; i < targetList.size(); ++i) {

@@ -17,7 +17,7 @@ public:
     std::vector<engine::Ref<ReviveTargetItem>> targetList;  // the farthest first
     void AddTarget(ReviveTargetItem* marker);
     void RemoveTarget(ReviveTargetItem* marker) { std::erase(targetList, marker); }
-    void EachFrame(float seconds) override;
+    void EachLateFrame(float seconds) override;
     void WhenDestroyed() override;
 };
 

@@ -241,13 +241,15 @@ void UIManager::WhenCreated() {
 }
 void UIManager::EachFrame(float) {
     CheckScreenOrientation();
-    if (rootCanvas) {
-        UpdateWorldUIScale();
-        CalculateWorldToUIMatrix();
-    }
     ShowUncovered();
     OpenQueued();
     TellBackKey();
+}
+/// The camera has moved: what stands over something in the world is placed after this.
+void UIManager::EachLateFrame(float) {
+    if (!rootCanvas) return;
+    UpdateWorldUIScale();
+    CalculateWorldToUIMatrix();
 }
 
 // --- for scripts ----------------------------------------------------------------------------------------------------

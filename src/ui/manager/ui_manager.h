@@ -138,6 +138,7 @@ public:
     void RemoveUICommand(const std::vector<std::string>& names);
     void WhenCreated() override;
     void EachFrame(float seconds) override;
+    void EachLateFrame(float seconds) override;
 
     // --- opening: panel_opening.cpp ---------------------------------------------------------------------------------
     std::vector<Ptr<UIInfo>> task_ui_queue;
@@ -303,6 +304,7 @@ private:
     Object* MakeAside(F&& make);
     void OpenQueued();
     void TellBackKey();
+    float lastCanvasScale_ = 0;
     /// Panels whose hider was destroyed without being closed.
     void ShowUncovered();
     static View* Top(Views& list);

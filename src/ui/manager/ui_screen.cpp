@@ -47,15 +47,18 @@ static bool NearlyEqual(float a, float b) {
 void UIManager::UpdateWorldUIScale() {
     Camera *world = worldCamera(), *ui = uiCamera();
     if (!world || !ui) return;
-    if (NearlyEqual(world->fieldOfView, lastWorldCameraFov) && NearlyEqual(ui->orthographicSize, lastUICameraSize))
+    const float z = uiRootCanvas()->GetTransform().LocalScale().z;  // another one in a window of another shape
+    if (NearlyEqual(world->fieldOfView, lastWorldCameraFov) && NearlyEqual(ui->orthographicSize, lastUICameraSize) &&
+        NearlyEqual(z, lastCanvasScale_))
         return;
     engine::Canvas* plates = ui3DRoot();
     if (!plates) return;
+    lastCanvasScale_ = z;
     lastWorldCameraFov = world->fieldOfView;
     lastUICameraSize = ui->orthographicSize;
     plates->Owner().SetActive(!hideTopLogo);
     if (hideTopLogo) return;
-    float z = uiRootCanvas()->GetTransform().LocalScale().z, t = std::tan(world->fieldOfView * 0.017453292f * 0.5f);
+    const float t = std::tan(world->fieldOfView * 0.017453292f * 0.5f);
     plates->GetTransform().SetLocalScale(engine::vec3(z * t / ui->orthographicSize));
 }
 

@@ -166,8 +166,10 @@ void TopLogoDepthSort::StackPlates(float seconds) {
     for (size_t i = 0; i < shown_.size(); ++i) {
         Shown& one = shown_[i];
         const float home = one.y;
+        // Who was lifted over another stays until they are well apart: figures never stand quite still.
+        const float more = one.logo->lift_ > 1 ? 14 : 0;
         auto covers = [&](const Shown& other) {
-            const float apart = (one.logo->stackWidth + other.logo->stackWidth) / 2;
+            const float apart = (one.logo->stackWidth + other.logo->stackWidth) / 2 + more;
             return std::abs(one.x - other.x) < apart && std::abs(one.y - other.y) < height - 1;
         };
         const auto nearer = shown_.begin() + ptrdiff_t(i);

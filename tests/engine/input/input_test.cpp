@@ -58,6 +58,40 @@ TEST_F(InputTest, TypingNeverWaitsForTheNextFrame) {
     EXPECT_TRUE(input.KeyDown("a"));
 }
 
+TEST_F(InputTest, WhoWritesPressesNoKeysOfTheGame) {
+    auto type = [this](const char* key) { input.FeedKey(key, true), input.FeedText(key), input.FeedKey(key, false); };
+    input.FeedKey("w", true);
+    Frame();
+    type("d");
+    input.EditText(std::make_unique<Rect>().get());
+    EXPECT_FALSE(input.Key("w")) << "held since before";
+    Frame(), Frame();
+    input.FeedKey("w", true), input.FeedText("w");  // repeats itself
+    Frame();
+    EXPECT_EQ(input.Text(), "");
+    input.FeedKey("w", false), type("w");
+    Frame();
+    EXPECT_EQ(input.Text(), "w");
+    for (const char* key : {"a", "1", "a"}) type(key);
+    input.FeedKey("escape", true);
+    Frame();
+    EXPECT_TRUE(input.KeyDown("escape") && !input.KeyDown("a") && !input.KeyDown("1") && !input.Key("d"));
+    input.EditText(nullptr);
+    for (int i = 0; i < 5; ++i, Frame()) EXPECT_FALSE(input.KeyDown("a") || input.KeyDown("1")) << "later";
+    type("a");
+    Frame();
+    EXPECT_TRUE(input.KeyDown("a"));
+}
+
+TEST_F(InputTest, NothingStaysHeldWhenThePlayerHasGoneElsewhere) {
+    input.FeedTouch(1, TouchPhase::Began, {10, 10}), input.FeedButton(0, true), input.FeedKey("w", true);
+    Frame();
+    input.FeedTouch(2, TouchPhase::Began, {20, 10});
+    input.LetGo();
+    for (int i = 0; i < 3; ++i) Frame();
+    EXPECT_TRUE(input.Touches().empty() && !input.AnyKey());
+}
+
 TEST_F(InputTest, AxesAndTypedText) {
     input.FeedKey("left", true);
     input.FeedAxis("Vertical", 0.5f);
@@ -96,10 +130,17 @@ TEST_F(InputTest, WindowEventsArriveInPixelsOfThePicture) {
 TEST_F(InputTest, TheInputMethodIsOnWhileATextIsWritten) {
     UseWindowText(input, [] { return PictureSize{200, 100}; });
     EXPECT_FALSE(SDL_IsTextInputActive());
+    SDL_Event event{};
+    event.type = SDL_KEYDOWN;
+    event.key.keysym = {.sym = 'a', .mod = KMOD_LSHIFT};
+    FeedWindowEvent(input, event, {200, 100});
     Rect place{10, 10, 50, 20};
-    input.editText(&place);
+    input.EditText(&place);
     EXPECT_TRUE(SDL_IsTextInputActive());
-    input.editText(nullptr);
+    FeedWindowEvent(input, event, {200, 100});
+    Frame();
+    EXPECT_EQ(input.Text(), "A") << "the key's own letter, as long as the window tells none";
+    input.EditText(nullptr);
     EXPECT_FALSE(SDL_IsTextInputActive());
 }
 }  // namespace engine

@@ -90,6 +90,45 @@ TEST_F(ControlsTest, InputFieldEdits) {
     EXPECT_THAT(ends, ElementsAre("20", "2"));
 }
 
+TEST_F(ControlsTest, LettersFindTheFieldThatATapLeadsTo) {
+    auto field = [&](float x) {
+        auto* field = Picture("field", {x, 100, 100, 40})->Owner().AddComponent<InputField>();
+        field->textComponent = Label("text", {0, 5, 100, 30}, ChineseFont(), &field->Owner());
+        return field;
+    };
+    InputField *first = field(100), *second = field(300);
+    std::vector<std::string> sent;
+    first->onSubmit.Add([&](std::string text) {
+        sent.push_back(text);
+        first->SetText("");
+        first->ActivateInputField();  // goes on
+    });
+    auto key = [&](const char* name) { input.FeedKey(name, true), input.FeedKey(name, false); };
+    // All in one frame.
+    input.FeedText("walks"), input.FeedTouch(0, TouchPhase::Began, {150, 120}), input.FeedText("one"), key("backspace");
+    Frame(), Frame();
+    input.FeedTouch(0, TouchPhase::Ended, {150, 120});
+    input.FeedText("ly"), key("return"), input.FeedText("two"), key("return"), input.FeedText("three");
+    Frame();
+    EXPECT_THAT(sent, ElementsAre("only", "two"));
+    input.FeedText("!"), input.FeedTouch(0, TouchPhase::Began, {350, 120}), input.FeedText("four");
+    Frame(), Frame();
+    EXPECT_EQ(first->GetText() + " " + second->GetText(), "three! four");
+    Touch(TouchPhase::Ended, {350, 120});
+
+    // One that opens some frames after the tap, and one that opens long after it.
+    Tap({10, 10});
+    Write("a"), Write("b");
+    second->ActivateInputField();
+    Frame();
+    EXPECT_EQ(second->GetText(), "fourab");
+    Tap({10, 10});
+    Write("a"), Frame(6);
+    second->ActivateInputField();
+    Frame();
+    EXPECT_EQ(second->GetText(), "fourab");
+}
+
 TEST_F(ControlsTest, LongLinesShowThePieceAroundTheCaret) {
     Font* font = ChineseFont();
     Image* box = Picture("field", {100, 100, 100, 40});

@@ -149,6 +149,13 @@ TEST_F(EventsTest, TwoFingersAndTheMouse) {
     Frame(), Frame();
     EXPECT_THAT(Told(), ElementsAre("a enter", "a down", "a up", "a click"));
     EXPECT_EQ(a->last->pointerId, -1);
+
+    // Who goes to another window with the button down hasn't clicked.
+    input.FeedButton(0, true);
+    Frame();
+    world.SetFocused(false), input.LetGo();
+    Frame(), Frame();
+    EXPECT_THAT(Told(), ElementsAre("a down", "a up", "a exit", "a enter"));
 }
 
 TEST_F(EventsTest, ButtonsClickAndShowTheirStates) {
