@@ -5,6 +5,7 @@
 #include "engine/base/files.h"
 #include "engine/graphics/device/image.h"
 #include "engine/scene/world.h"
+#include "engine/script/limits.h"
 #include "update/target_resources_updater.h"
 
 /// The players' own pictures, fetched once and kept in a folder.
@@ -133,7 +134,7 @@ engine::Texture* TargetResourcesUpdater::LoadOneImage(const std::string& id, int
 }
 
 std::string TargetResourcesUpdater::GetImageByte(const std::string& path) {
-    auto bytes = engine::ReadFile(path);
+    auto bytes = engine::ReadForScripts(path);
     if (!bytes) throw engine::ScriptError("there is no picture " + path);
     return *bytes;
 }

@@ -92,6 +92,7 @@ bool PackageUpdater::ExtractZipMemory(const std::string& bytes, const std::strin
     return Extract(zip, zip.OpenMemory(bytes, "the archive"), path);
 }
 bool PackageUpdater::ExtractZipFile(const std::string& file, const std::string& path) {
+    engine::CheckScriptsPath(file, false);
     engine::CheckScriptsPath(path, true);
     engine::ZipReader zip;
     return Extract(zip, zip.OpenFile(file), path);

@@ -10,6 +10,7 @@
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/script/limits.h"
 
 namespace ZQ::Utility {
 
@@ -119,6 +120,7 @@ std::string Utils::GetRSAPrivateKey(std::string_view key) {
 }
 
 std::optional<std::string> Utils::LoadBytesFromFile(const std::string& path) {
+    engine::CheckScriptsPath(path, false);
     std::error_code error;
     if (!std::filesystem::is_regular_file(path, error)) {
         engine::Warn("File {} not exist!", path);

@@ -16,6 +16,7 @@
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/text.h"
+#include "engine/script/limits.h"
 #include "engine/script/script_ref.h"
 
 namespace engine {
@@ -657,6 +658,8 @@ std::string HttpTransfer::Header(std::string_view name) const {
 }
 
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
+    CheckScriptsAddress(request.address);
+    if (!request.saveTo.empty()) CheckScriptsPath(request.saveTo, true);
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
     TheHttpThread().Send(transfer);
     return transfer;

@@ -13,6 +13,7 @@
 #include "engine/http/http.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "platform/device_info.h"
 #include "ui/manager/ui_manager.h"
 
@@ -201,7 +202,7 @@ DESCRIBE(OwnedTexture) {
 }
 
 static bool ShowPicture(const std::string& file, RawImage& target) {
-    auto bytes = engine::ReadFile(file);
+    auto bytes = engine::ReadForScripts(file);
     std::string error = "there is no such file";
     Texture* texture = bytes ? Texture::FromPicture(*bytes, error) : nullptr;
     if (!texture)
