@@ -4,6 +4,7 @@
 
 #include "assets/resource_manager.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
 
@@ -15,11 +16,17 @@ void BaseTask::SetDone(engine::Object* result) {
     DoCallback();
 }
 
+/// What a task for the same path passes on was told when that failed: a picture in a bundle, a template's instance.
+static bool IsTold(const std::string& error, const std::string& path) {
+    const size_t last = error.rfind(", path:");
+    return last != error.npos && engine::ToLower(path).starts_with(engine::ToLower(error.substr(last + 7)));
+}
+
 void BaseTask::SetError(const std::string& error) {
     res = nullptr;
     m_Error = error + ", path:" + path;
     m_IsDone = true;
-    engine::Error("{}", m_Error);
+    if (!IsTold(error, path)) engine::Error("{}", m_Error);
     DoCallback();
 }
 

@@ -7,11 +7,14 @@
 #include "engine/base/text.h"
 #include "engine/scene/clock.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 
 namespace ZQ::Mgr {
 
 WebRequest::WebRequest(std::string url, float waitContinuedTime)
-    : prepared_(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
+    : prepared_(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {
+    engine::CheckScriptsAddress(_url);
+}
 WebRequest::~WebRequest() {
     Dispose();
 }
@@ -78,6 +81,7 @@ static int32_t TickCount() {
 }
 
 BuildInFileLoader::BuildInFileLoader(const std::string& path) : _path(path) {
+    engine::CheckScriptsAddress(path);
     if (path.find("http://") != path.npos) _path = engine::Print("{}?timestamp={}", path, TickCount());
 }
 BuildInFileLoader::~BuildInFileLoader() {

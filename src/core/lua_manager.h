@@ -7,6 +7,7 @@
 
 #include "core/ui_page.h"
 #include "engine/script/interpreter.h"
+#include "engine/script/loop_watch.h"
 
 /// The host of the game's scripts.
 /// Created: the interpreter exists with all described classes, `pb`, waits and frame events, and runs nothing.
@@ -82,6 +83,7 @@ private:
 
     std::thread::id thread = std::this_thread::get_id();
     std::unique_ptr<engine::Interpreter> lua_;
+    std::unique_ptr<engine::LoopWatch> watch;
     engine::Ptr<engine::FrameEvents> events;
     engine::Ref<engine::ScriptLooper> loop;
     static constexpr float collectDestroyObjectInterval = 0.1f;

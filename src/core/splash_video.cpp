@@ -7,6 +7,7 @@
 #include "engine/http/http.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "engine/ui/image.h"
 
 using engine::Http;
@@ -32,7 +33,7 @@ void SplashVideo::AndroidNotifyEndWait() {
 }
 
 engine::Texture* SplashVideo::LoadImage(const std::string& path) {
-    auto bytes = engine::ReadFile(path);
+    auto bytes = engine::ReadForScripts(path);
     if (!bytes) throw std::runtime_error(engine::Print("{} can't be read", path));
     std::string error;
     engine::Texture* picture = engine::Texture::FromPicture(*bytes, error);

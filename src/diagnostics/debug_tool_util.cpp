@@ -2,7 +2,6 @@
 
 #include <malloc.h>
 
-#include <chrono>
 #include <cmath>
 #include <lua.hpp>
 
@@ -72,39 +71,9 @@ int DebugToolUtil::GetLuaDestroyedObjectCount() {
     return count;
 }
 
-namespace {
-/// Ends a chunk that runs for too long. Compiled code asks no hook: all is interpreted meanwhile, also functions of the
-/// game that were compiled before.
-class ChunkWatch {
-public:
-    static constexpr int longest = 5;  // seconds
-    explicit ChunkWatch(lua_State* L) : L_(L) {
-        until_ = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
-        luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_FLUSH);
-        luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
-        lua_sethook(L, &Look, LUA_MASKCOUNT, 10000);
-    }
-    ~ChunkWatch() {
-        lua_sethook(L_, nullptr, 0, 0);
-        luaJIT_setmode(L_, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_ON);
-    }
-    ChunkWatch(const ChunkWatch&) = delete;
-
-private:
-    static void Look(lua_State* L, lua_Debug*) {
-        if (std::chrono::steady_clock::now() < until_) return;
-        lua_sethook(L, &Look, LUA_MASKCOUNT, 1);  // a chunk that catches the error gets it again
-        luaL_error(L, "stopped: it ran for more than %d seconds", longest);
-    }
-    lua_State* L_;
-    static inline std::chrono::steady_clock::time_point until_;
-};
-}  // namespace
-
 std::vector<engine::Value> DebugToolUtil::LuaDoString(const std::string& chunk) {
     auto* lua = DebuggedLua();
     if (!lua) throw engine::ScriptError("the scripts don't run");
-    ChunkWatch watch(lua->State());
     return AppFacade::luaManager()->DoString(chunk);
 }
 

@@ -92,11 +92,12 @@ void OutputLogFile::OutputLog(const engine::LogLine& line) {
                        : line.level == LogLevel::Error     ? "] [Error] : "
                        : line.level == LogLevel::Exception ? "] [Exception] : "
                                                            : nullptr;
-    if (!line.mainThread || !type || strcasestr(line.text.c_str(), "sending message header failed")) return;
+    if (!line.mainThread || !type || !line.IsNews() || strcasestr(line.text.c_str(), "sending message header failed"))
+        return;
     static time_t second = 0;
     static std::string stamp, text;
     if (const time_t now = time(nullptr); now != second) stamp = LocalTime(second = now, "[%m/%d/%Y %H:%M:%S");
-    text.assign(stamp).append(type).append(line.text) += '\n';
+    text.assign(stamp).append(type).append(line.Shown()) += '\n';
     if (line.level == LogLevel::Error && !line.trace.empty()) text.append(line.trace) += '\n';
     if (WriteAll(file, text)) return;
     // A full disk: the game goes on without its record.

@@ -7,7 +7,7 @@
 /// Copies the run's log into a text file, a line at a time: each is in the file when the logging call returns, so that
 /// a killed game leaves all of it. The lines go into a temporary file until the scripts tell whether players' logs are
 /// wanted (the message "enableLogUpload"); it becomes the day's current file then, and the one before it the last.
-/// Only what the main thread logs is written, without warnings.
+/// Only what the main thread logs is written, without warnings; a line that comes again and again a few times.
 /// Uploads go to {"logs": {"address": "https://..."}} of the package's settings.
 /// Threads: main thread. Errors: a file that can't be opened or written switches the recording off, with one log line.
 /// Example:

@@ -134,8 +134,7 @@ engine::Texture* TargetResourcesUpdater::LoadOneImage(const std::string& id, int
 }
 
 std::string TargetResourcesUpdater::GetImageByte(const std::string& path) {
-    engine::CheckScriptsPath(path, false);
-    auto bytes = engine::ReadFile(path);
+    auto bytes = engine::ReadForScripts(path);
     if (!bytes) throw engine::ScriptError("there is no picture " + path);
     return *bytes;
 }

@@ -3,6 +3,7 @@
 #include "core/game_log.h"
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 
 namespace ZQ::Mgr {
 
@@ -40,6 +41,11 @@ void WebClientRe::CancelAsync() {
     if (transfer_) transfer_->Abort();
 }
 
+WebClientReRequest::WebClientReRequest(std::string path, std::string localPath)
+    : _path(std::move(path)), _localPath(std::move(localPath)) {
+    engine::CheckScriptsAddress(_path);
+    engine::CheckScriptsPath(_localPath, true);
+}
 void WebClientReRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
     engine::HttpRequest request = TimedRequest(_path, _localPath, 10000);

@@ -46,8 +46,7 @@ class WebClientReRequest final : public AsyncRequest {
 public:
     enum class RequestState { None, NotStart, Loading, Success, Error };
 
-    WebClientReRequest(std::string path, std::string localPath)
-        : _path(std::move(path)), _localPath(std::move(localPath)) {}
+    WebClientReRequest(std::string path, std::string localPath);
     ~WebClientReRequest() override { Dispose(); }
 
     RequestState state() const { return _state; }

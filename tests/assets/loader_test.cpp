@@ -301,8 +301,10 @@ TEST_F(AssetWorld, ScenesLoadWithTheirBundle) {
     Frames(120);
     EXPECT_FALSE(BundleManager::FindTask("level/town.bundle"));
 
+    lines.clear();
     auto none = ResourceManager::LoadSceneAsync("Level/none/none.lvl", LoadSceneMode::Single);
     Finish(none);
+    EXPECT_THAT(lines, ElementsAre(HasSubstr("没找到Bundle"), HasSubstr("file not exist"))) << "told once";
     EXPECT_THAT(none->error(), HasSubstr("file not exist"));
     EXPECT_TRUE(world->Find("Tree"));
 }

@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <thread>
 
@@ -79,6 +80,14 @@ TEST_F(OutputLogFileTest, NothingStaysOfARunThatNobodyWants) {
     OutputLogFile::TempToCurrent();
     EXPECT_FALSE(engine::FileExists(temporary));
     EXPECT_EQ(Text(OutputLogFile::current), "missing");
+}
+
+TEST_F(OutputLogFileTest, WhatIsToldInEachFrameFillsNoDisk) {
+    OutputLogFile::SetRecordLogFile(true);
+    for (int frame = 0; frame < 250; ++frame) engine::Error("no lamp"), engine::Log("it is dark");
+    const auto lines = engine::Split(Text(OutputLogFile::current), '\n');
+    EXPECT_EQ(std::ranges::count_if(lines, [](auto& line) { return line.find("no lamp") != line.npos; }), 3);
+    EXPECT_EQ(std::ranges::count_if(lines, [](auto& line) { return line.ends_with("dark (100 times by now)"); }), 1);
 }
 
 TEST_F(OutputLogFileTest, AFullDiskEndsItAndNotTheGame) {

@@ -9,9 +9,10 @@ for example in page:gmatch "```lua\n(.-)```" do
     game(example)
     examples = examples + 1
 end
-check(examples == 3, examples .. " examples")
+check(examples == 4, examples .. " examples")
 enter "Rowan"
 wait("zq.me and zq.me.eModel and zq.actors[4] and zq.maps.progress == 1", 120)
+check(table.concat(texts(), "\n"):find "To the mill", "the sign is empty")
 draw(false)
 game [[
     function put(x, z)

@@ -44,8 +44,7 @@ static void ReadXmlToTable(const pugi::xml_node& node, const engine::LuaTable& t
 }
 
 void Utils::ReadXmlFile(const std::string& path, const engine::LuaTable& table) {
-    engine::CheckScriptsPath(path, false);
-    const auto text = engine::ReadFile(path);
+    const auto text = engine::ReadForScripts(path);
     if (!text) throw std::runtime_error("the XML file " + path + " can't be read");
     pugi::xml_document document;
     // Comments and the like are skipped below, but an element that holds nothing else has a count. The reader knows no

@@ -29,28 +29,30 @@ struct Stream {
     bool console = true;
     bool telling = false;
     std::thread::id mainThread;
-    std::unordered_map<std::string, Repeated> said;  // warnings and worse, by text
+    std::unordered_map<size_t, Repeated> said;  // by the hash of the text
 };
 Stream& TheStream() {
     static Stream* stream = new Stream;
     return *stream;
 }
-/// What fails in each frame is shown once, then counted: after 10, 100, 1000... times. A pause begins anew.
-bool IsNews(Stream& stream, LogLevel level, std::string& text) {
-    if (level == LogLevel::Info) return true;
+int CountEqual(Stream& stream, const std::string& text) {
     if (stream.said.size() > 1000) stream.said.clear();
-    Repeated& same = stream.said[text];
+    Repeated& same = stream.said[std::hash<std::string>()(text)];
     auto now = std::chrono::steady_clock::now();
     if (same.count > 0 && now - same.last > std::chrono::seconds(2)) same.count = 0;
     same.last = now;
-    int count = ++same.count;
-    if (count == 1) return true;
-    while (count % 10 == 0) count /= 10;
-    if (count != 1) return false;
-    text += " (" + std::to_string(same.count) + " times by now)";
-    return true;
+    return ++same.count;
 }
 }  // namespace
+
+bool LogLine::IsNews() const {
+    int rest = times;
+    while (rest % 10 == 0) rest /= 10;
+    return rest == 1;
+}
+std::string LogLine::Shown() const {
+    return times == 1 ? text : Print("{} ({} times by now)", text, times);
+}
 
 void LogWrite(LogLevel level, std::string text, std::string trace) {
     if (trace.empty() && scriptUnderWay && (level == LogLevel::Warning || level == LogLevel::Error))
@@ -58,11 +60,13 @@ void LogWrite(LogLevel level, std::string text, std::string trace) {
             trace = "\tcalled from " + line;
     Stream& stream = TheStream();
     std::lock_guard guard(stream.lock);
-    std::string shown = text;
-    if ((stream.console || stream.telling) && IsNews(stream, level, shown)) {
+    const int times = CountEqual(stream, text);
+    const LogLine line{level, std::move(text), std::move(trace), OnMainThread(), times};
+    if ((stream.console || stream.telling) && (level == LogLevel::Info || line.IsNews())) {
         constexpr const char* marks[] = {"", "warning: ", "error: ", "assert: ", "exception: "};
-        std::fprintf(stderr, "%s%s\n", marks[int(level)], shown.c_str());
-        if (!trace.empty()) std::fprintf(stderr, "%s\n", trace.c_str());
+        std::fprintf(stderr, "%s%s\n", marks[int(level)],
+                     level == LogLevel::Info ? line.text.c_str() : line.Shown().c_str());
+        if (!line.trace.empty()) std::fprintf(stderr, "%s\n", line.trace.c_str());
     }
     if (stream.telling) return;
     stream.telling = true;
@@ -70,7 +74,6 @@ void LogWrite(LogLevel level, std::string text, std::string trace) {
         bool& flag;
         ~Done() { flag = false; }
     } done{stream.telling};
-    LogLine line{level, std::move(text), std::move(trace), OnMainThread()};
     auto listeners = stream.listeners;
     for (auto& listener : listeners) listener->call(line);
 }

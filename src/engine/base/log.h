@@ -17,6 +17,12 @@ struct LogLine {
     std::string text;
     std::string trace;  // a script's or a report's stack; empty when there is none
     bool mainThread;
+    int times = 1;  // equal ones by now, without a pause of two seconds
+
+    /// What comes in each frame is worth the first line, the 10th, the 100th...
+    bool IsNews() const;
+    /// With the number of times.
+    std::string Shown() const;
 };
 
 /// Writes one finished line.

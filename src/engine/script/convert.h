@@ -591,6 +591,8 @@ inline ScriptCall::ScriptCall(const ScriptRef& home) {
     if (!home.anchor_ || !home.anchor_->interpreter) Refuse(home);
     state_ = home.anchor_->state;
     L = state_->main;
+    if (!state_->depth)
+        state_->calls.store(state_->calls.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
     if (state_->depth++ || runningState)
         BeginNested();
     else

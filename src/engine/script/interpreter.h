@@ -73,6 +73,7 @@ public:
 
 private:
     friend class ScriptRef;
+    friend class LoopWatch;
     friend class detail::ScriptCall;
     friend void PushInstance(lua_State* L, const Instance* instance);
     friend struct Binder;

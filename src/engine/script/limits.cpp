@@ -163,9 +163,16 @@ void CheckScriptsPath(const std::string& path, bool writes) {
     const bool confined = lua_istable(L, -1);
     if (confined) folders = Read<std::vector<std::string>>(L, -1);
     lua_pop(L, 1);
-    if (!writes) folders.push_back(TheFolders().package);
+    if (!writes && !TheFolders().package.empty()) folders.push_back(TheFolders().package);
     const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
     if (confined && !LiesIn(folders, plain + "/x"))  // it may be one of the folders itself
         throw ScriptError("scripts use files in the game's data folder only, not " + path);
+}
+void CheckScriptsAddress(const std::string& address) {
+    if (address.starts_with("file://") || address.find("://") == address.npos) CheckScriptsPath(address, false);
+}
+std::optional<std::string> ReadForScripts(const std::string& path) {
+    CheckScriptsPath(path, false);
+    return ReadFile(path);
 }
 }  // namespace engine

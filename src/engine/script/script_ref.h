@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -36,10 +37,11 @@ class ScriptCall;
 /// What calls need of an interpreter, in reach of inline code.
 struct CallState {
     lua_State* main = nullptr;
-    const void* registry = nullptr;  // tells whose a thread is
-    int depth = 0;                   // calls into scripts that are under way
-    int running = 0;                 // those of them in which an error is caught, whoever raises it
-    bool closing = false;            // the last of them closes the state
+    const void* registry = nullptr;   // tells whose a thread is
+    int depth = 0;                    // calls into scripts that are under way
+    std::atomic<uint32_t> calls = 0;  // the outermost ones so far; read by other threads, too
+    int running = 0;                  // those of them in which an error is caught, whoever raises it
+    bool closing = false;             // the last of them closes the state
 };
 void CloseState(CallState* state);
 /// The interpreter's thread that called into C++ last: calls back into scripts go on there.

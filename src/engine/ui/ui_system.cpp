@@ -173,8 +173,14 @@ void UiSystem::UpdateNow() {
             Graphic* graphic = entry.Get();
             if (!graphic) continue;
             graphic->listed_ = false;
-            Canvas* canvas = graphic->ActiveAndEnabled() ? graphic->GetCanvas() : nullptr;
-            if (!canvas) continue;
+            if (!graphic->ActiveAndEnabled()) continue;
+            Canvas* canvas = graphic->GetCanvas();
+            if (!canvas) {
+                if (!std::exchange(toldOfCanvas_, true))
+                    Warn("{} isn't drawn: no canvas lies above it; docs/things.md shows a text in the world",
+                         graphic->Describe());
+                continue;
+            }
             if (graphic->stale_) {
                 graphic->BuildMesh();
                 ++counters.meshes;

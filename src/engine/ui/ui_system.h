@@ -102,6 +102,7 @@ private:
     std::vector<LayoutController*> layouts_;
     std::vector<ScrollView*> scrollViews_;
     std::vector<Ref<Graphic>> changed_, making_, resized_;
+    bool toldOfCanvas_ = false;
     std::vector<CanvasElement> elements_;
     std::vector<Group> groups_, hitGroups_;
     std::vector<Ref<Component>> layoutRoots_;

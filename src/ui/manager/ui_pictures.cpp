@@ -202,8 +202,7 @@ DESCRIBE(OwnedTexture) {
 }
 
 static bool ShowPicture(const std::string& file, RawImage& target) {
-    engine::CheckScriptsPath(file, false);
-    auto bytes = engine::ReadFile(file);
+    auto bytes = engine::ReadForScripts(file);
     std::string error = "there is no such file";
     Texture* texture = bytes ? Texture::FromPicture(*bytes, error) : nullptr;
     if (!texture)

@@ -3,12 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <filesystem>
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
+#include "engine/script/loop_watch.h"
 #include "engine/script/only_instance.h"
 #include "support/temporary_folder.h"
 
@@ -403,6 +405,33 @@ TEST_F(Gate, WhatGrowsWithoutEndIsAScriptError) {
     mostScriptMemory = before;
 }
 
+#ifndef __SANITIZE_THREAD__  // which keeps signals back
+TEST_F(Gate, ALoopWithoutAnEndIsAScriptError) {
+    const double before = std::exchange(LoopWatch::mostSeconds, 0.3);
+    Creature creature;
+    Let("c", &creature);
+    {
+        LoopWatch watch(lua);
+        for (const char* script :
+             {"while true do end", "while true do c:Add(1) end", "local function f() return f() end f()",
+              "while true do pcall(function() while true do end end) end",
+              "coroutine.wrap(function() repeat until c.speed == 7 end)()", "c:Ask(function() while true do end end)"})
+            EXPECT_THAT(Error(script), HasSubstr("never end")) << script;
+        // Work of the client's own may take long, and so may many calls.
+        creature.onHit = [](int) {
+            const std::clock_t begun = std::clock();
+            while (std::clock() - begun < CLOCKS_PER_SEC / 2) {
+            }
+            return 1;
+        };
+        EXPECT_EQ(Run("local sum = 0 for i = 1, 1000 do sum = sum + i end return sum + c.onHit(1)").Number(), 500501);
+        for (int i = 0; i < 50; ++i) Run("for i = 1, 1e7 do end");
+        EXPECT_TRUE(Run("return jit.status()").Bool());
+    }
+    LoopWatch::mostSeconds = before;
+}
+#endif
+
 TEST_F(Gate, ComplaintsNameTheScriptsLine) {
     std::vector<LogLine> log;
     int listener = AddLogListener([&](const LogLine& line) { log.push_back(line); });
@@ -464,6 +493,11 @@ TEST_F(Gate, ScriptsThatWereDownloadedOwnNoMachine) {
     };
     EXPECT_EQ(Run("return c.onHit(1)").Number(), 1);
     EXPECT_THAT(Error("c.onHit(2)"), HasSubstr("data folder only"));
+    creature.onHit = [&](int) { return int(ReadForScripts(folder.path + "/secret")->size()); };
+    EXPECT_THAT(Error("c.onHit(1)"), HasSubstr("data folder only"));
+    creature.onHit = [&](int local) { return CheckScriptsAddress(local ? "file:///etc/hosts" : "http://a/b"), 1; };
+    EXPECT_EQ(Run("return c.onHit(0)").Number(), 1);
+    EXPECT_THAT(Error("c.onHit(1)"), HasSubstr("data folder only"));
     CheckScriptsPath(folder.path + "/secret", true);  // the client itself may
     // A reader could else take the library's own function, which accepts byte code, from the stack.
     EXPECT_TRUE(Run("local seen load(function() for i = 1, 5 do local about = debug.getinfo(i, 'f') "

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/graphics/camera.h"
 #include "engine/script/describe.h"
@@ -280,6 +281,16 @@ TEST_F(CanvasTest, WhatAMeshHookMovesIsSeenInTheSameFrame) {
     Frame();
     EXPECT_EQ(Screen().At(95, 255), green);
     EXPECT_EQ(Screen().At(95, 205), black);
+}
+
+TEST_F(CanvasTest, WhatLiesBelowNoCanvasIsToldOnce) {
+    std::vector<std::string> lines;
+    const int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
+    Picture("seen", {100, 100, 100, 100});
+    for (const char* name : {"sign", "other"}) world.NewObject(name)->AddComponent<Text>()->SetText("To the mill");
+    Frame(), Frame();
+    RemoveLogListener(listener);
+    EXPECT_THAT(lines, ElementsAre(testing::StartsWith("sign:engine.Text isn't drawn: no canvas")));
 }
 
 TEST_F(CanvasTest, CamerasDrawTheirCanvases) {

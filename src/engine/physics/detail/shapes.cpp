@@ -1,3 +1,4 @@
+#include <BulletCollision/CollisionDispatch/btConvexConcaveCollisionAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkEpa2.h>
 #include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
@@ -71,19 +72,24 @@ void GridShape::processAllTriangles(btTriangleCallback* callback, const btVector
     };
     int x0 = cellOf(min.x(), middle.x, g->columns - 1), x1 = cellOf(max.x(), middle.x, g->columns - 1);
     int z0 = cellOf(min.z(), middle.z, g->rows - 1), z1 = cellOf(max.z(), middle.z, g->rows - 1);
+    // Each triangle under a rigid body costs a search of its own: a large one meets a coarser ground.
+    int step = 1;
+    if (dynamic_cast<btConvexTriangleCallback*>(callback))
+        while (std::max(x1 - x0, z1 - z0) / step > 8) step *= 2;
     float low = min.y() + middle.y, high = max.y() + middle.y;
     auto corner = [&](int x, int z) {
         return btVector3(float(x) * g->cell - middle.x, g->Point(x, z) - middle.y, float(z) * g->cell - middle.z);
     };
-    for (int z = z0; z <= z1; ++z) {
-        for (int x = x0; x <= x1; ++x) {
+    for (int z = z0 / step * step; z <= z1; z += step) {
+        for (int x = x0 / step * step; x <= x1; x += step) {
+            const int right = std::min(x + step, g->columns - 1), back = std::min(z + step, g->rows - 1);
             const float* near = &g->heights[size_t(x) + size_t(z) * size_t(g->columns)];
-            const float* far = near + g->columns;
-            if (std::min({near[0], near[1], far[0], far[1]}) > high) continue;
-            if (std::max({near[0], near[1], far[0], far[1]}) < low) continue;
+            const float* far = near + (back - z) * g->columns;
+            if (std::min({near[0], near[right - x], far[0], far[right - x]}) > high) continue;
+            if (std::max({near[0], near[right - x], far[0], far[right - x]}) < low) continue;
             int number = (x + z * (g->columns - 1)) * 2;
-            btVector3 upper[3]{corner(x, z), corner(x, z + 1), corner(x + 1, z + 1)};
-            btVector3 lower[3]{corner(x, z), corner(x + 1, z + 1), corner(x + 1, z)};
+            btVector3 upper[3]{corner(x, z), corner(x, back), corner(right, back)};
+            btVector3 lower[3]{corner(x, z), corner(right, back), corner(right, z)};
             callback->processTriangle(upper, 0, number);
             callback->processTriangle(lower, 0, number + 1);
         }

@@ -2,6 +2,7 @@
 
 #include "engine/base/files.h"
 #include "engine/base/text.h"
+#include "engine/script/limits.h"
 #include "engine/script/pb/detail/state.h"
 #include "engine/script/pb/pb.h"
 
@@ -51,7 +52,7 @@ int Load(lua_State* L) {
 
 int LoadFile(lua_State* L) {
     const char* path = luaL_checkstring(L, 1);
-    auto bytes = ReadFile(path);
+    auto bytes = ReadForScripts(path);
     if (!bytes) throw std::runtime_error(Print("pb.loadfile: \"{}\" can't be read", path));
     return LoadBytes(L, *bytes);
 }
