@@ -28,7 +28,7 @@ void Input::BeginFrame() {
     std::erase_if(touches_, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
     for (Touch& touch : touches_) touch.phase = TouchPhase::Stationary, touch.delta = vec2(0);
     for (uint8_t& button : buttons_) button &= held;
-    for (auto& key : keys_) key.second &= held | walked;
+    for (auto& key : keys_) key.second &= held;
     mouseDelta_ = wheel_ = vec2(0);
     TakeTyped();
     if (Phone* phone = world_.Made<Phone>()) {
@@ -92,9 +92,10 @@ static bool WritesText(const std::string& key) {
 void Input::EditText(const Rect* place) {
     editing_ = place != nullptr;
     if (editing_) {  // what is held down was meant for the game
+        walked_ = down_;
         std::erase_if(waiting_, [](const Event& event) { return event.down && WritesText(event.key); });
         for (auto& [key, state] : keys_)
-            if (state & held && WritesText(key)) state = wentUp | walked;
+            if (state & held && WritesText(key)) state = wentUp;
     }
     if (editText) editText(place);
 }
@@ -104,9 +105,11 @@ void Input::FeedKey(const std::string& key, bool down) {
     for (int i = 0; i < 4; ++i)
         if (key == modifiers[i]) modifiers_ = uint8_t(down ? modifiers_ | 1 << i : modifiers_ & ~(1 << i));
     const bool control = (modifiers_ & 12) != 0;
-    uint8_t& state = keys_[key];
-    if (!down) state &= uint8_t(~walked);
-    repeats_ = editing_ && state & walked;
+    if (down)
+        down_.insert(key);
+    else
+        down_.erase(key), walked_.erase(key);
+    repeats_ = editing_ && walked_.contains(key);
     if (down) typing_.push_back({key, "", (modifiers_ & 3) != 0, control});
     if (down && editing_ && !control && WritesText(key)) return;
     Feed({.kind = Event::Key, .down = down, .key = key});

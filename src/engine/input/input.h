@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -111,8 +112,7 @@ private:
         std::string key;
         bool SameSource(const Event& other) const;
     };
-    /// `walked`: down since before a text is edited; its repeats write nothing.
-    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4, walked = 8 };
+    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
 
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
@@ -144,8 +144,10 @@ private:
     std::vector<Typed> ahead_;           // since the last tap, while no field was there to take it
     std::optional<size_t> tapAt_;        // how much of `typing_` came before a tap
     double tapTime_ = -10;
-    bool editing_ = false, repeats_ = false;  // the last: such a key repeats itself
-    uint8_t modifiers_ = 0;                   // that are down: shift and control, left and right
+    bool editing_ = false;
+    std::set<std::string> down_, walked_;  // keys that are held; those that were when the editing began
+    bool repeats_ = false;                 // one of the latter: it writes nothing
+    uint8_t modifiers_ = 0;                // that are down: shift and control, left and right
     vec3 acceleration_{0};
     quat attitude_ = identity;
 };
