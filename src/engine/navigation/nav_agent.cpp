@@ -347,9 +347,15 @@ void Navigation::Inner::Move(NavWalker& walker, float seconds) {
     vec3 way = agent.velocity_ * seconds;
     if (!walker.bound || (way == vec3(0) && walker.pushed == vec3(0) && walker.aside == vec3(0))) return;
     auto go = [&](vec3 to) {
+        const float before = walker.corridor.getPos()[1];
         walker.corridor.movePosition(&to.x, &query, &filter);
         const float* at = walker.corridor.getPos();
         walker.position = {at[0], at[1], at[2]};
+        // Who goes along the line between two polygons is in neither, and would stay as high as before.
+        vec3 beside;
+        if (at[1] == before &&
+            dtStatusSucceed(query.closestPointOnPoly(walker.corridor.getFirstPoly(), at, &beside.x, nullptr)))
+            walker.position.y = beside.y;
     };
     for (int i = 0; i < walker.cornerCount; ++i) {
         float left = Level(walker.corners[i] - walker.position), step = Level(way);
