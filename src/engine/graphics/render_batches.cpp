@@ -336,7 +336,7 @@ void RenderContext::CollectKeys(const ItemSet& set, const CullingResults& result
         if (use.passes.empty() ||
             !(filter.renderingLayers == ~0u || filter.renderingLayers & set.items[i].renderingLayers))
             continue;
-        constexpr float kSeen = 0.7f;   // pixels; thinner lines are dots that come and go
+        constexpr float kSeen = 0.7f;  // pixels; thinner lines are dots that come and go
         if (use.lines >= 0 && use.lines < kSeen * results.parameters.Pixel(info.depth)) continue;
         uint64_t key = info.order;
         if (settings.sorting == Sorting::Transparent) {
