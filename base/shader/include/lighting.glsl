@@ -83,7 +83,7 @@ HALF float MainShadow(vec3 world, vec4 start) {
 #ifdef _MAIN_LIGHT_SHADOWS
     vec3 place = ShadowPlace(start.xyz);
     if (InsideMap(place)) {
-#if defined(_SHADOWS_SOFT) && defined(ENG_FRAGMENT)
+#if defined(_SHADOWS_SOFT) && defined(ENG_FRAGMENT) && !defined(COARSE_LIGHT)   // far away a texel is a pixel or two
 #define SHADOW_IN SoftShadow
 #else
 #define SHADOW_IN(map, place, texel) texture(map, place)

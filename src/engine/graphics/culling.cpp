@@ -113,7 +113,9 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
             parameters.orthographic || bounds.IsEmpty()
                 ? 1
                 : glm::distance(parameters.position, glm::clamp(parameters.position, bounds.min, bounds.max));
-        ChooseLevels(std::span(set.items).subspan(first), *renderer, pixel * distance);
+        constexpr float kFigures = 2;  // they never stand still, which hides as much again
+        const bool figure = first < set.items.size() && set.items[first].pose;
+        ChooseLevels(std::span(set.items).subspan(first), *renderer, pixel * distance * (figure ? kFigures : 1));
         prepare();
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
