@@ -7,13 +7,12 @@
 #include "engine/base/text.h"
 #include "engine/scene/clock.h"
 #include "engine/script/describe.h"
-#include "engine/script/limits.h"
 
 namespace ZQ::Mgr {
 
 WebRequest::WebRequest(std::string url, float waitContinuedTime)
     : prepared_(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {
-    engine::CheckScriptsAddress(_url);
+    engine::Http::CheckScriptsAddress(_url);
 }
 WebRequest::~WebRequest() {
     Dispose();
@@ -80,8 +79,13 @@ static int32_t TickCount() {
             .count());
 }
 
+/// A plain path is a packaged file.
+static std::string AddressOf(const std::string& path) {
+    return path.find("://") == path.npos ? "file://" + path : path;
+}
+
 BuildInFileLoader::BuildInFileLoader(const std::string& path) : _path(path) {
-    engine::CheckScriptsAddress(path);
+    engine::Http::CheckScriptsAddress(AddressOf(path));
     if (path.find("http://") != path.npos) _path = engine::Print("{}?timestamp={}", path, TickCount());
 }
 BuildInFileLoader::~BuildInFileLoader() {
@@ -94,8 +98,7 @@ std::optional<std::string> BuildInFileLoader::text() const {
 
 void BuildInFileLoader::OnStart() {
     if (_state != RequestState::NotStart) return;
-    // A plain path is a packaged file.
-    engine::HttpRequest request(_path.find("://") == _path.npos ? "file://" + _path : _path);
+    engine::HttpRequest request(AddressOf(_path));
     request.answerSeconds = request.stallSeconds = 10;  // a silent server is one that is gone
     _www = engine::Http::Send(std::move(request));
     _state = RequestState::Loading;

@@ -13,14 +13,14 @@
 #include "platform/scene_services.h"
 #include "platform/screen_capture.h"
 #include "scene/fog_setting.h"
+#include "update/resources_updater.h"
+#include "update/target_resources_updater.h"
 
 /// The manager between the running game and the phone: start-up settings, server time, fog changes, reachability,
 /// focus, pause and quit, and with its bases everything that the phone and its SDKs do. It sits on the object
 /// "GameManager" for the whole run. Threads: main thread. Example:
 ///     double now = AppFacade::gameManager()->GameTime();      // the server's seconds, once the scripts know them
 namespace ZQ::Mgr {
-class ResourcesUpdater;
-class TargetResourcesUpdater;
 
 class GameManager final : public Core::UIPage,
                           public ChannelDispatch,
@@ -57,8 +57,8 @@ public:
     int32_t notchSize = 0, IsRoundedrectangle = 0;
     float fogLerpTime = 20;
     float tFogLerp = std::numeric_limits<float>::max();  // a blend runs up to 1
-    ResourcesUpdater* resUpdater = nullptr;              // the world's
-    TargetResourcesUpdater* tarResUpdater = nullptr;
+    engine::Ptr<ResourcesUpdater> resUpdater;            // the world's, unless a script sets another
+    engine::Ptr<TargetResourcesUpdater> tarResUpdater;
     engine::Ref<SceneEntry::InitSceneEntry> initSceneEntry;
     int32_t gameFps = 0;
     engine::Value renderSettings;

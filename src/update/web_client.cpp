@@ -43,7 +43,7 @@ void WebClientRe::CancelAsync() {
 
 WebClientReRequest::WebClientReRequest(std::string path, std::string localPath)
     : _path(std::move(path)), _localPath(std::move(localPath)) {
-    engine::CheckScriptsAddress(_path);
+    engine::Http::CheckScriptsAddress(_path);
     engine::CheckScriptsPath(_localPath, true);
 }
 void WebClientReRequest::OnStart() {

@@ -154,7 +154,7 @@ local function deed()
     end
     if chance(0.1) then lines[#lines + 1] = "try(function() return odd.copy(it.object) end)" end
     if chance(0.1) then lines[#lines + 1] = "odd.forget()" end
-    return table.concat(lines, " ")
+    return (table.concat(lines, " "):gsub("RemoveManager%(ZQ%.Mgr%.LuaManager%)", "RemoveManager()"))   -- the scripts' own end
 end
 
 -- --- on the scripts' side --------------------------------------------------------------------------------------------

@@ -93,7 +93,8 @@ check(game("return ZQ.AppFacade.luaManager:GetFunction('print') ~= nil"), "the s
 -- Files outside of the game's folders are nothing for scripts, whichever function they ask.
 for _, call in ipairs {
     [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.WebRequest("file:///etc/hostname", 5))]],
-    [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.BuildInFileLoader("/etc/hostname"))]],
+    [[ZQ.Mgr.BuildInFileLoader("/etc/hostname")]],   -- read later, when no script runs
+    [[ZQ.Mgr.BuildInFileLoader("/%65tc/hostname")]],
     [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.WebClientReRequest(address, "/tmp/odd"))]],
     [[ZQ.Mgr.TargetResourcesUpdater.Instance:GetImageByte("/etc/hostname")]],
     [[ZQ.Mgr.ResourcesUpdater.instance:ExtractZipMemory("", "/tmp")]],
@@ -103,3 +104,11 @@ for _, call in ipairs {
     local done, fault = pcall(game, 'local address, data = "http://127.0.0.1/", ZQ.Const.LuaConst.scriptFolder ' .. call)
     check(not done and (fault:find("data folder only", 1, true) or fault:find("no name for a file", 1, true)), call .. ": " .. tostring(fault))
 end
+
+-- What a script puts in the place of the client's own, and lets go of, stays until the client has ended.
+game [[ZQ.AppFacade.gameManager.tarResUpdater = nil]]
+phone.pause(true) frames(2) phone.pause(false) frames(2)
+game [[ZQ.AppFacade.gameManager.tarResUpdater = ZQ.Mgr.TargetResourcesUpdater()]]
+game "collectgarbage()"
+phone.pause(true) frames(2) phone.pause(false) frames(2)
+check(game "return ZQ.AppFacade.gameManager.tarResUpdater.downloadStage" == 1, "it is gone")

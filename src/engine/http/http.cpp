@@ -661,10 +661,14 @@ std::string HttpTransfer::Header(std::string_view name) const {
     return FindHeader(Headers(), name);
 }
 
+void Http::CheckScriptsAddress(const std::string& address) {
+    if (!address.starts_with("file://")) return;
+    for (const std::string& path : {address, Unescaped(address)}) CheckScriptsPath(path, false);
+}
+
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
     if (!request.saveTo.empty()) CheckScriptsPath(request.saveTo, true);
-    if (request.address.starts_with("file://"))
-        for (const std::string& path : {request.address, Unescaped(request.address)}) CheckScriptsPath(path, false);
+    CheckScriptsAddress(request.address);
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
     TheHttpThread().Send(transfer);
     return transfer;

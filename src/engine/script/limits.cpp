@@ -168,9 +168,6 @@ void CheckScriptsPath(const std::string& path, bool writes) {
     if (confined && !LiesIn(folders, plain + "/x"))  // it may be one of the folders itself
         throw ScriptError("scripts use files in the game's data folder only, not " + path);
 }
-void CheckScriptsAddress(const std::string& address) {
-    if (address.starts_with("file://") || address.find("://") == address.npos) CheckScriptsPath(address, false);
-}
 std::optional<std::string> ReadForScripts(const std::string& path) {
     CheckScriptsPath(path, false);
     return ReadFile(path);

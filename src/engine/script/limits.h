@@ -26,8 +26,6 @@ void ConfineScripts(lua_State* L, const std::vector<std::string>& folders);
 /// For functions of the client that take any path: raises an error where such a script calls, and the path lies in none
 /// of its folders. The game's own package may be read, too.
 void CheckScriptsPath(const std::string& path, bool writes);
-/// The same for what is read from an address: those of servers are free.
-void CheckScriptsAddress(const std::string& address);
 /// Reads a whole file that a script may have named. None when it can't be read.
 std::optional<std::string> ReadForScripts(const std::string& path);
 

@@ -495,9 +495,6 @@ TEST_F(Gate, ScriptsThatWereDownloadedOwnNoMachine) {
     EXPECT_THAT(Error("c.onHit(2)"), HasSubstr("data folder only"));
     creature.onHit = [&](int) { return int(ReadForScripts(folder.path + "/secret")->size()); };
     EXPECT_THAT(Error("c.onHit(1)"), HasSubstr("data folder only"));
-    creature.onHit = [&](int local) { return CheckScriptsAddress(local ? "file:///etc/hosts" : "http://a/b"), 1; };
-    EXPECT_EQ(Run("return c.onHit(0)").Number(), 1);
-    EXPECT_THAT(Error("c.onHit(1)"), HasSubstr("data folder only"));
     CheckScriptsPath(folder.path + "/secret", true);  // the client itself may
     // A reader could else take the library's own function, which accepts byte code, from the stack.
     EXPECT_TRUE(Run("local seen load(function() for i = 1, 5 do local about = debug.getinfo(i, 'f') "
