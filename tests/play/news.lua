@@ -44,13 +44,12 @@ for _ = 1, 900 do
     if game "return updated" then break end
 end
 check(game "return updated", "the update did not end")
+seconds(0.2)
+check(table.concat(texts(), "|"):find("The game is up to date.", 1, true), "nobody is told of the update")
 check(game "return walked" >= shots - 2, "the wolf stood still")
 seconds(2.5)
 check(width("icons/faces/smile.png") == 8, "the picture is still the old one")
 check(game "return ZQ.Utility.PVersion.resVer == 2", "the version was not saved")
-frames(3)
-tap("OK")
-frames(3)
 
 game "zq.ui.open('updates')"
 wait("zq.panels.updates.view", 10)
