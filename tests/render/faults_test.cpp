@@ -470,7 +470,7 @@ TEST_F(Faults, EveryPassShows) {
     const char* lit = "Kalvo/Standard/SimplePBR";
     Add("floor", Box(), Paint({0.8f, 0.8f, 0.75f, 1}, -1, lit), {0, -0.5f, 0}, {20, 1, 20});
     auto* figure = Add("figure", Box(), Paint({0.9f, 0.2f, 0.1f, 1}, -1, "SRP/Charactor/PBR"), {-0.8f, 0.7f, 0});
-    figure->SharedMaterial()->SetFloat("_OutlineWidth", 0.03f);
+    figure->SharedMaterial()->SetFloat("_OutlineWidth", 0.06f);
     Add("glass", Box(), Paint({0.2f, 0.9f, 0.3f, 0.5f}, 3000, "Kalvo/Standard/Glass"), {1.2f, 0.5f, -0.5f});
     auto* heat = Add("heat", Square(), Material::Make("SRP/Effect/Standard"), {0, 1.6f, 0}, vec3(2));
     heat->SharedMaterial()->SetColor("_Color", {1, 1, 1, 0});

@@ -251,7 +251,8 @@ TEST_F(Scenery, BeamsWaitersAndWhatLooksAtTheCamera) {
 }
 
 TEST_F(Scenery, StillMeshesJoinAndLookTheSame) {
-    AddSun();
+    AddSun()->shadows =
+        LightShadows::None;  // they are softer near by, and the joined mesh is nearer than most of its parts
     std::vector<Material*> materials;
     for (int i = 0; i < 3; ++i)
         materials.push_back(Paint({float(i == 0), float(i == 1), float(i == 2), 1}, -1, "Kalvo/Standard/SimplePBR"));
