@@ -1,4 +1,5 @@
--- What the players say, with faces: <#smile> in a text shows the picture "smile" of the atlas "icons/faces".
+-- What the players say, with faces: <#smile> in a text shows the picture "smile" of the atlas "icons/faces". Above who says it
+-- it stands for a moment, too: 79_remarks.lua.
 
 local faces = { "smile", "grin", "laugh", "tears_of_joy", "wink", "love", "kiss", "shy", "cool", "king", "star", "tongue",
     "surprise", "think", "bored", "sleep", "sweat", "dizzy", "sad", "cry", "sick", "frozen", "angry", "rage" }
@@ -37,7 +38,8 @@ end
 
 zq.server.on("SAY", function(say)
     local speaker = zq.actors[say.id]
-    if speaker and speaker.isNpc then return zq.remark(speaker.eModel.positionAgent.transform, say.text) end
+    if speaker then zq.remark(speaker.eModel.positionAgent.transform, say.text:gsub("<#([%a_]+)>", word), speaker) end
+    if speaker and speaker.isNpc then return end
     if say.id == zq.server.id then table.remove(unheard, 1) end
     add(lineOf(say.id, say.name, say.text))
 end)

@@ -15,7 +15,7 @@ local names = { town = "Lanternholm", valley = "The valley", cove = "The cove", 
 zq.listen("OWN_PLAYER", function()
     local me, name = zq.me, names[zq.maps.name]
     engine.start(function()
-        while zq.panels.scenery.view do engine.wait() end   -- the picture of the way
-        if name and zq.me == me and not engine.gone(me.eModel) then zq.remark(me.eModel.positionAgent.transform, name) end
+        while zq.panels.scenery.view or not zq.panels.fight.view do engine.wait() end   -- the picture of the way
+        if name and zq.me == me and not ui.covered() then zq.panels.fight.say(name) end
     end)
 end)

@@ -1,51 +1,70 @@
--- What the people of the town say by the way floats above them for some seconds. The chat is for players.
+-- What somebody says floats above them for some seconds: the people of the town, and players, whose lines the chat keeps.
 --
---     zq.remark(actor.eModel.positionAgent.transform, "A fine day for a walk.")
+--     zq.remark(actor.eModel.positionAgent.transform, "A fine day for a walk.", actor)   -- without an actor: who only stands about
 
 local words = require "cfg.cfg_people"
 local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap still means them
-local above, usual = 2, 88     -- metres from somebody's feet to the bubble's place; how high the bubble is above that
+local usual, row = 88, 24      -- how high the bubble is above its place; what a third row of text adds to it
 local tail = 116               -- how far its tail is from its middle
-local shown = {}               -- by whose place it is
-local sides = {}               -- 1 when it is to the right of who speaks, or -1
+local shown = {}               -- by whose place it is: its logo, its actor, `more` height than usual, and `side`: 1 when it is to the right of who speaks, or -1
 
---- The bubbles stay below the bars at the screen's upper edge, wherever the camera has turned.
+--- Metres from somebody's feet to the bubble's place, clear of their name.
+local function above(remark) return (remark.actor and remark.actor.topLogoOffset or 1.8) + 0.2 end
+
+--- The bubbles go with who speaks, and stay below the bars at the screen's upper edge, wherever the camera has turned.
 engine.onLateFrame:Add(function()
     local camera = engine.Camera.main
     if not camera or not next(shown) then return end
     local _, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
-    for place, logo in pairs(shown) do
-        if not engine.gone(place) and not engine.gone(logo) then
-            local at = place.position
-            local low = camera:WorldToScreen { x = at.x, y = at.y + above, z = at.z }.y * height / engine.Screen.height
-            local over = math.max(0, low + usual + 46 + zq.panels.fight.bars - height)
-            ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * sides[place], y = usual - over }
+    for place, remark in pairs(shown) do
+        local logo = remark.logo
+        if engine.gone(place) or engine.gone(logo) then
+            if not engine.gone(logo) then engine.SceneObject.Destroy(logo.object) end
+            shown[place] = nil
+        else
+            local at, more = place.position, remark.more
+            logo.offset = { x = 0, y = above(remark), z = 0 }
+            local low = camera:WorldToScreen { x = at.x, y = at.y + above(remark), z = at.z }.y * height / engine.Screen.height
+            local over = math.max(0, low + usual + 46 + more + zq.panels.fight.bars - height)
+            ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * remark.side, y = usual + more / 2 - over }
         end
     end
 end)
 
-function zq.remark(place, text)
-    local logo = shown[place]
-    if logo and not engine.gone(logo) then engine.SceneObject.Destroy(logo.object) end
+--- As much of a text as three rows hold. Answers what the bubble grows by.
+local function write(label, text)
+    label.text = text
+    while label.preferredHeight > 3.5 * row do
+        text = text:match("^(.*%S)%s+%S+%s*$") or text:gsub("[^\128-\191][\128-\191]*$", "")   -- a word, or a letter
+        label.text = text .. " ..."
+    end
+    return label.preferredHeight > 2.5 * row and row or 0
+end
+
+function zq.remark(place, text, actor)
+    local last = shown[place]
+    if last and not engine.gone(last.logo) then engine.SceneObject.Destroy(last.logo.object) end
     local root = ZQ.AppFacade.uiManager.ui3DRoot
     local object = Framework.ResourceManager.Instantiate("gui/plates/remark.prefab", root.transform, false)
     if not object then return end
-    logo = object:AddComponent(DropItemTopLogo)
+    local logo, remark = object:AddComponent(DropItemTopLogo), { actor = actor, side = 1 }
     logo:Init(nil, false)
-    logo:SetLuaProperty { trans = place, topLogoOffset = above }
-    ui.part(logo, "Scaler/Box/Text", engine.Text).text = text
+    logo:SetLuaProperty { trans = place, topLogoOffset = above(remark) }
+    remark.logo, remark.more = logo, write(ui.part(logo, "Scaler/Box/Text", engine.Text), text)
+    local box = ui.part(logo, "Scaler/Box").rectangle
+    box.sizeDelta = { x = box.sizeDelta.x, y = box.sizeDelta.y + remark.more }
     zq.plates.hideBehindHouses(logo)
     -- It leans towards the middle of the screen.
-    local camera, side = engine.Camera.main, 1
-    if camera and camera:WorldToScreen(place.position).x > camera.pixelRect.width / 2 then side = -1 end
-    shown[place], sides[place] = logo, side
+    local camera = engine.Camera.main
+    if camera and camera:WorldToScreen(place.position).x > camera.pixelRect.width / 2 + 1 then remark.side = -1 end
+    shown[place] = remark
     for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
-        ui.part(logo, part).transform.localScale = { x = side, y = 1, z = 1 }
+        ui.part(logo, part).transform.localScale = { x = remark.side, y = 1, z = 1 }
     end
     engine.start(function()
         engine.wait(lasts)
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end
-        if shown[place] == logo then shown[place], sides[place] = nil, nil end
+        if shown[place] == remark then shown[place] = nil end
     end)
 end
 
