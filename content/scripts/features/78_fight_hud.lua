@@ -21,7 +21,7 @@ local shared = 3         -- seconds that an item keeps the other one waiting
 local function now() return ZQ.AppFacade.gameManager:GameTime() end
 
 -- `free`: when the next skill may begin; `bars`: how far down the screen's upper edge is covered
-local fight = { onEscape = ui.passBackKey, free = 0, refusedAt = -9, saidAt = -9, bars = 108 }
+local fight = { onEscape = ui.passBackKey, free = 0, saidAt = -9, bars = 108 }
 zq.panels.fight = fight
 
 local function there() return fight.view and not engine.gone(fight.view) end
@@ -74,18 +74,24 @@ function Button:rest(seconds)
     self.slot:SetSkillNt(self.ready)
 end
 
---- Why nothing happens: the line above the buttons jumps.
+--- Something by the way: the line above the buttons jumps and says it for a moment, and no box stands before the fight. Over
+--- a panel it is a box.
 local jumps, lasts = 0.9, 2.5   -- seconds
-local function refuse()
-    if fight.target ~= targets.chosen() then return end   -- the last blow is still seen: who comes next isn't meant
-    fight.refusedAt = engine.Time.realTime
-    zq.sounds.play("event:/UI/ui_error")
+local function line(text)
+    ui.part(fight.view, "Why", engine.Text).text = text
+    fight.saidAt = engine.Time.realTime
 end
-
---- Something by the way: the same line says it for a moment, and no box stands before the fight. Over a panel it is a box.
 function fight.say(text, title)
     if ui.covered() or not there() then return ui.tell(text, title) end
-    fight.said, fight.saidAt, fight.refusedAt = text, engine.Time.realTime, engine.Time.realTime
+    line(text)
+end
+
+--- Why nothing happens.
+local function refuse()
+    local target = targets.chosen()
+    if fight.target ~= target then return end   -- the last blow is still seen: who comes next isn't meant
+    line(target and "Too far for skills" or "Nobody to fight")
+    zq.sounds.play("event:/UI/ui_error")
 end
 
 function Button:use()
@@ -236,9 +242,6 @@ function fight:refresh()
     if me.fallen and self.area then showArea(nil) end
     local able = target ~= nil and not me.fallen
     for _, button in ipairs(self.buttons) do button:refresh(able and (button.attack or away < reach)) end
-    local quiet = me.fallen or shown ~= target   -- the last blow is seen: the next one's distance doesn't matter yet
-    if engine.Time.realTime > self.saidAt + lasts then self.said = nil end
-    ui.part(self.view, "Why", engine.Text).text = self.said or quiet and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
 end
 
 --- The own player has fallen, or stands again.
@@ -278,7 +281,7 @@ function fight:onShape(tall)
     local function move(path, x, y) ui.part(self.view, path).rectangle.anchoredPosition = { x = x, y = y } end
     move("Item1", tall and -172 or -446, tall and 412 or 62)
     move("Item2", tall and -268 or -542, tall and 412 or 62)
-    move("Why", tall and -190 or -230, tall and 482 or 390)
+    move("Why", tall and -60 or -112, tall and 482 or 390)
     move("Me", tall and 10 or 16, tall and -112 or -16)
     move("Target", tall and 428 or 328, tall and -112 or -16)
 end
@@ -303,8 +306,8 @@ engine.onFrame:Add(function()
         fight.next = nil
         if inReach() then button:use() end   -- else the blow before was enough
     end
-    local jumped = math.min((engine.Time.realTime - fight.refusedAt) / jumps, 1)
-    local size = 1 + 0.4 * (1 - jumped ^ 4)
+    local since = engine.Time.realTime - fight.saidAt
+    local size = since < lasts and 1 + 0.4 * (1 - math.min(since / jumps, 1) ^ 4) or 0
     ui.part(fight.view, "Why").transform.localScale = { x = size, y = size, z = 1 }
     if engine.Time.realTime < due then return end
     due = engine.Time.realTime + 0.1
