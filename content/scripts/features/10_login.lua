@@ -27,6 +27,15 @@ zq.panels.scenery = {
 }
 local leaving = false   -- on the way back to the gate
 local cutAt = nil       -- since when the line is cut
+--- What is seen between the gate and the town, or between two maps, says how far it is.
+local function tellTheWay(view)
+    local onTheWay = (zq.server.state == "playing" or cutAt) and not zq.panels.login.view
+    ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
+    local begun = zq.maps.load or not zq.travels()   -- else the progress is that of the last map
+    ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format(begun and (zq.maps.progress or 0) * 100 or 0) or ""
+end
+function zq.panels.scenery:onCreate(view) tellTheWay(view) end   -- from its first frame on
+
 --- The own player stands on the map in full; or loading has stuck, and the map is shown without.
 local cameIn = nil
 local function arrived()
@@ -35,14 +44,10 @@ local function arrived()
     cameIn = cameIn or engine.Time.realTime
     return engine.Time.realTime > cameIn + 20 or engine.gone(me) or not me.modelView or me.modelView:IsAllTaskFinished()
 end
--- What is seen between the gate and the town says how far it is.
 engine.onFrame:Add(function()
     local view = zq.panels.scenery.view
     if not view or engine.gone(view) then return end
-    if arrived() then return ui.close(view) end
-    local onTheWay = (zq.server.state == "playing" or cutAt) and not zq.panels.login.view
-    ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
-    ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
+    if arrived() then ui.close(view) else tellTheWay(view) end
 end)
 
 local login = {}
