@@ -168,7 +168,9 @@ function wardrobe:unveil(view)
         self.camera.enabled = true
         self:polish()
         for _ = 1, 3 do engine.wait() end   -- the mirrors get their pictures, and the glow its own
-        if figure.object and not engine.gone(view) then picture.texture, picture.color = self.glow.secRT, { r = 1, g = 1, b = 1, a = 1 } end
+        if not figure.object or engine.gone(view) then return end
+        picture.texture, picture.color = self.glow.secRT, { r = 1, g = 1, b = 1, a = 1 }
+        ui.part(view, "Wait"):SetActive(false)
     end)
 end
 
