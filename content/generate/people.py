@@ -913,7 +913,7 @@ def shadow():
         return biped.place["Bip001 " + bone]
 
     with m.using(skin=skin("Bip001 Head")):
-        m.ball(add(HEAD, (0, 0.03, 0)), 0.25, grey, 6, 8)
+        m.ball(add(HEAD, (0, 0, -0.06)), (0.2, 0.22, 0.19), grey, 6, 8)  # behind the face, which it would darken in patches
     with m.using(skin=skin("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1")):
         rings = ((0.48, 0.18, 0.15), (0.74, 0.14, 0.1), (0.95, 0.15, 0.11), (1.08, 0.1, 0.08))
         m.loft([circle(rx, rz, 8, y=y) for y, rx, rz in rings], grey)
