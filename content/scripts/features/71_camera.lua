@@ -130,16 +130,15 @@ engine.onLateFrame:Add(function()
     place(entity)
 end)
 
---- With the back to a wall the eye comes so near that it would look into the player's own head.
-local hidden = nil
+--- With the back to a wall the eye comes so near that it would look into the player's own head: `camera.hides` is their entity.
 engine.onLateFrame:Add(function()
     local entity = zq.me and zq.me.eModel
     local view = entity and not engine.gone(entity) and entity.cameraView
     local target = view and view.lookAtTransform
-    if not target then hidden = nil return end
+    if not target then camera.hides = nil return end
     local eye, at = view.transform.position, target.position
     local near = (eye.x - at.x) ^ 2 + (eye.y - at.y) ^ 2 + (eye.z - at.z) ^ 2 < 0.8 ^ 2
-    if near == (hidden == entity) then return end
-    hidden = near and entity or nil
+    if near == (camera.hides == entity) then return end
+    camera.hides = near and entity or nil
     entity.modelView:SetModelVisible(not near)
 end)

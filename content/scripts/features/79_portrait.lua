@@ -30,8 +30,10 @@ zq.extend(zq.Me, "onModelLoaded", function(before, self)
     before(self)
     local entity = self.eModel
     engine.start(function()
-        engine.wait(0.5)   -- it stands as it stands
-        if engine.gone(entity) then return end
+        repeat   -- nobody is to be seen while parts are on their way, before the wardrobe's mirror, and with the back to a wall
+            engine.wait(0.5)   -- it stands as it stands
+            if engine.gone(entity) then return end
+        until entity.modelView:IsAllTaskFinished() and not zq.panels.wardrobe.figure and zq.camera.hides ~= entity
         take(entity)
         show()
     end)
