@@ -56,3 +56,15 @@ zq.extend(zq, "ride", function(before)
     elseif worn() and not zq.me.mount then zq.server.send("RIDE", { mount = wings })
     else before() end
 end)
+
+--- Who has just put them on reads what they are good for.
+local wardrobe = zq.panels.wardrobe
+zq.extend(wardrobe, "onDestroy", function(before, self)
+    local had = zq.me and worn()
+    before(self)
+    if had or not zq.me or not worn() then return end
+    engine.start(function()
+        engine.wait()   -- the panel is gone
+        if not ui.covered() then zq.panels.fight.say("Ride now spreads your wings.") end
+    end)
+end)
