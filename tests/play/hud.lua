@@ -25,7 +25,8 @@ game "ui.open('controls', ui.BESIDE, 'Hud')"
 wait "zq.panels.controls.view"
 frames(2)
 
--- Between the buttons is ground, and where a thumb may call the stick.
+-- Between the buttons is ground, and where a thumb may call the stick. Who of the town's people stands there would be spoken to.
+game "for id, actor in pairs(zq.actors) do if actor.isNpc then zq.despawn(id) end end"
 for _, at in ipairs { { 323, 104 }, { 130, 20 } } do
     tap(unpack(at))
     frames(3)
@@ -82,6 +83,7 @@ game "zq.panels.chat.field.text = ''"
 key "escape"
 frames(3)
 check(not game "return zq.panels.chat.view", "escape doesn't close the chat")
+check(table.concat(texts(), "\n"):find "hello", "nobody sees what was said")
 
 tap "Bag"
 wait("zq.panels.bag.view", 10)
