@@ -38,6 +38,8 @@ goTo(4, -10)
 wait("seen == 1", 60)
 shot "anna1"
 goTo(0, -25)   -- the portal outside the gate
+wait("zq.panels.scenery.view", 60)
+check(not pcall(tap, "Bag"), "buttons lie over the picture of the way")
 arrive "valley"
 wait("find 'Bert'", 120)
 game "zq.ride()"   -- he is on his way here, and sees it all the same
