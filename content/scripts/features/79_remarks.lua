@@ -11,7 +11,8 @@ local shown = {}               -- by whose place it is: its logo, its actor, `mo
 --- Metres from somebody's feet to the bubble's place, clear of their name.
 local function above(remark) return (remark.actor and remark.actor.topLogoOffset or 1.8) + 0.2 end
 
---- The bubbles go with who speaks, and stay below the bars at the screen's upper edge, wherever the camera has turned.
+--- The bubbles go with who speaks, the nearest before the others, and stay below the bars at the screen's upper edge, wherever
+--- the camera has turned.
 engine.onLateFrame:Add(function()
     local camera = engine.Camera.main
     if not camera or not next(shown) then return end
@@ -24,7 +25,9 @@ engine.onLateFrame:Add(function()
         else
             local at, more = place.position, remark.more
             logo.offset = { x = 0, y = above(remark), z = 0 }
-            local low = camera:WorldToScreen { x = at.x, y = at.y + above(remark), z = at.z }.y * height / engine.Screen.height
+            local seen = camera:WorldToScreen { x = at.x, y = at.y + above(remark), z = at.z }   -- its z: metres before the camera
+            logo.object:GetComponent(engine.Canvas).sortingOrder = 99 - math.min(98, math.floor(math.max(seen.z, 0) * 2))
+            local low = seen.y * height / engine.Screen.height
             local over = math.max(0, low + usual + 46 + more + zq.panels.fight.bars - height)
             ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * remark.side, y = usual + more / 2 - over }
         end
