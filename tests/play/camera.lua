@@ -59,9 +59,10 @@ local function tour(name, most)
     end
     -- The other thumb looks round meanwhile, and once more after it was lifted.
     for _ = 1, 2 do turn("turning", 6, most) end
-    local before = game "return zq.me.eModel:GetClientPos().x"
+    game "zq.me.eModel:ForceSyncPosition2(0, 0, -12, 0)"   -- by now he may stand before a bench
     frames(5)
-    check(math.abs(game "return zq.me.eModel:GetClientPos().x" - before) > 0.2, "the left thumb doesn't walk any more")
+    check(not game "return near(0, -12)", "the left thumb doesn't walk any more")
+    last = nil
     release(0)
     frames(3)   -- the stick tells once that it was let go
     picture(out .. "/" .. name .. "_walked.png")

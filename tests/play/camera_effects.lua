@@ -23,7 +23,7 @@ game [[
     on = eye.object
     effects = view.object:GetComponent(ZQ.FwGame.CameraEffectView)
 ]]
-seconds(0.5)
+seconds(3)   -- until the place's name has been told
 local function look()
     local seen = {}
     for x = 110, 330, 37 do for y = 70, 200, 31 do

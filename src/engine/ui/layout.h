@@ -94,7 +94,7 @@ protected:
 
     RectTransform& Rectangle() const { return RectangleOf(*this); }
     float PaddingAlong(int axis) const {
-        return float(axis == 0 ? padding.left + padding.right : padding.top + padding.bottom);
+        return axis == 0 ? float(padding.left) + float(padding.right) : float(padding.top) + float(padding.bottom);
     }
     float AlignmentOn(int axis) const {
         return 0.5f * float(axis == 0 ? int(childAlignment) % 3 : int(childAlignment) / 3);
