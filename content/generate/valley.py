@@ -21,6 +21,7 @@ CAVE = [(98, 186), (92, 200), (80, 214)]
 HILL = (200, 220, 22)
 TOP = 9.0  # of the northern cliffs
 RAMPS = ((146, 150, 55), (158, 162, 65))  # from x, to x, degrees: one can be walked, the other can't
+PORTALS = ((128, 10), (200, 62), (79, 233), (119, 15))  # as in servers/gameserver/world.json
 CLIFF = 188  # where the northern cliffs begin, but for bays
 
 
@@ -174,6 +175,8 @@ def scenery(land, wood):
     land.scatter([town + "tree_pine.glb"] * 3 + [town + "tree_round.glb"], 210, in_wood, 3.4, tree, 38)
     loose = lambda x, z: 0.05 + 0.6 * ramp(min(x, z, 256 - x, 256 - z), 40, 14) + 0.3 * ramp(near(x, z, VILLAGE), 0, 0.1)
     land.scatter([town + "tree_round.glb", town + "tree_autumn.glb", town + "tree_pine.glb"], 130, loose, 5.5, tree, 40)
+    for place in PORTALS:
+        land.fell(*place, 6.5)
     land.scatter([town + "bush.glb"], 70, lambda x, z: 0.2 + 0.5 * in_wood(x, z), 3, lambda m, x, z: land.put(m, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.8, 1.4)), 35)
     land.scatter([town + "rock_big.glb", town + "rock_small.glb"], 60, lambda x, z: 0.25, 4, rock, 45)
 
