@@ -162,7 +162,12 @@ def scenery(land, wood):
         a = 2 * math.pi * i / 9
         land.put("models/land/standing_stone.glb", HILL[0] + 9 * math.cos(a), HILL[1] + 9 * math.sin(a), -math.degrees(a) - 90, 0.85 + 0.3 * (i * 7 % 5) / 5, solid=(0.6, 3.4))
 
-    rock = lambda model, x, z: land.put(model, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.8, 2.1), sink=0.15, solid=(0.7, 1.4))
+
+    def rock(model, x, z):
+        small = "small" in model  # one steps over it
+        yaw, size = land.rng.uniform(0, 360), land.rng.uniform(0.8, 2.1)
+        land.put(model, x, z, yaw, size * 0.6 if small else size, sink=0.05 if small else 0.15, solid=None if small else (0.7, 1.4))
+
     cliff = lambda model, x, z: land.put(model, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.7, 1.3), sink=0.9, solid=(1.5, 2.6))
     foot = lambda x, z: 1.0 if 2 < cliff_line(x) - z < 7 and not 138 < x < 172 and to_line(x, z, CAVE)[0] > 8 else 0
     land.scatter(["models/land/slab_long.glb", "models/land/slab_tall.glb"], 22, foot, 6, cliff, 60)
