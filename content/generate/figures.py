@@ -384,7 +384,7 @@ def write_horde():
     clips.update(idle1="idle", skill1="attack1")
     save(folder + "horde_slime.herd", {"model": "models/creatures/horde_slime.glb", "mesh": "horde_slime", "rate": 30,
                                        "exposed": ["HP_head1"], "clips": clips})  # fmt: skip
-    material(folder + "materials/horde_slime_0", "Horde", Roughness=0.25)
+    material(folder + "materials/horde_slime_0", "Horde", Roughness=0.25, Wades=0.3)
     herd = folder + "horde_slime.herd:"
     capsule = {"type": "engine.CapsuleCollider", "center": [0, 0.4, 0], "enabled": False}
     # All their shadows are one draw, as nothing else is in this queue.

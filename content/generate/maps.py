@@ -241,6 +241,11 @@ class Land:
                 place(self.rng.choice(models), x, z)
                 count -= 1
 
+    def fell(self, x, z, reach):
+        """No tree hides what stands at x, z."""
+        tree = lambda it: "/tree_" in it.get("template", "") and math.dist((it["position"][0], it["position"][2]), (x, z)) < reach
+        self.objects = [it for it in self.objects if not tree(it)]
+
     def prop(self, template, x, z, yaw, scale, parent="Props"):
         """A small one that comes and goes round the player."""
         turn = math.radians(yaw) / 2

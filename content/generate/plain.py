@@ -16,6 +16,7 @@ from modelling import Model, unit
 FOLDER = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "level", "plain")
 TILE, COUNT, CELL = 60, 8, 3  # metres of a tile, tiles along a side, metres between heights
 SIDE = TILE * COUNT
+FOG = 98  # metres that one sees; nobody comes nearer to where the ground ends
 BUMPS = clouds(256, 256, 12, 12, 31, 3, 0.5)
 
 
@@ -91,12 +92,12 @@ def save(name, settings, objects):
 SETTINGS = {
     "skybox": "level/town/sky.mat", "sun": "Light",
     "ambientSky": [0.62, 0.74, 0.88], "ambientEquator": [0.66, 0.65, 0.6], "ambientGround": [0.5, 0.45, 0.34], "ambientIntensity": 0.8,
-    "fog": True, "fogMode": 1, "fogColor": [0.84, 0.9, 0.9], "fogStart": 30, "fogEnd": 98,
+    "fog": True, "fogMode": 1, "fogColor": [0.84, 0.9, 0.9], "fogStart": 30, "fogEnd": FOG,
 }
 
 
 def level(tiles):
-    middle, end = SIDE / 2, SIDE - 1
+    middle, start, end = SIDE / 2, FOG + 2, SIDE - FOG - 2
     wall = lambda x, z, w, d: {"type": "BoxCollider", "size": [w, 60, d], "center": [x, 20, z]}
     eye = (middle, 9, middle - 8)
     save("plain", SETTINGS, [
@@ -104,7 +105,7 @@ def level(tiles):
         {"name": "Camera", "tag": "MainCamera", "position": list(eye), "rotation": towards(eye, (middle, 5, middle)), "components": [
             {"type": "Camera", "fieldOfView": 55, "farPlane": 300, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}]},
         {"name": "Light", "rotation": [42, 150, 0], "components": [{"type": "Light", "color": [1, 0.92, 0.78], "intensity": 1.25, "shadows": "Soft", "shadowStrength": 0.8}]},
-        {"name": "Edge", "layer": 16, "components": [wall(1, middle, 1, SIDE), wall(end, middle, 1, SIDE), wall(middle, 1, SIDE, 1), wall(middle, end, SIDE, 1)]},
+        {"name": "Edge", "layer": 16, "components": [wall(start, middle, 1, SIDE), wall(end, middle, 1, SIDE), wall(middle, start, SIDE, 1), wall(middle, end, SIDE, 1)]},
         copies(),
         {"name": "Tiles", "components": [
             {"type": "SceneCollection", "sectionID": 1, "areaID": 1, "xSize": TILE, "ySize": TILE, "zSize": TILE, "sceneData": tiles},

@@ -21,6 +21,7 @@ CAVE = [(98, 186), (92, 200), (80, 214)]
 HILL = (200, 220, 22)
 TOP = 9.0  # of the northern cliffs
 RAMPS = ((146, 150, 55), (158, 162, 65))  # from x, to x, degrees: one can be walked, the other can't
+PORTALS = ((128, 10), (200, 62), (79, 233), (119, 15))  # as in servers/gameserver/world.json
 CLIFF = 188  # where the northern cliffs begin, but for bays
 
 
@@ -161,7 +162,12 @@ def scenery(land, wood):
         a = 2 * math.pi * i / 9
         land.put("models/land/standing_stone.glb", HILL[0] + 9 * math.cos(a), HILL[1] + 9 * math.sin(a), -math.degrees(a) - 90, 0.85 + 0.3 * (i * 7 % 5) / 5, solid=(0.6, 3.4))
 
-    rock = lambda model, x, z: land.put(model, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.8, 2.1), sink=0.15, solid=(0.7, 1.4))
+
+    def rock(model, x, z):
+        small = "small" in model  # one steps over it
+        yaw, size = land.rng.uniform(0, 360), land.rng.uniform(0.8, 2.1)
+        land.put(model, x, z, yaw, size * 0.6 if small else size, sink=0.05 if small else 0.15, solid=None if small else (0.7, 1.4))
+
     cliff = lambda model, x, z: land.put(model, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.7, 1.3), sink=0.9, solid=(1.5, 2.6))
     foot = lambda x, z: 1.0 if 2 < cliff_line(x) - z < 7 and not 138 < x < 172 and to_line(x, z, CAVE)[0] > 8 else 0
     land.scatter(["models/land/slab_long.glb", "models/land/slab_tall.glb"], 22, foot, 6, cliff, 60)
@@ -174,6 +180,8 @@ def scenery(land, wood):
     land.scatter([town + "tree_pine.glb"] * 3 + [town + "tree_round.glb"], 210, in_wood, 3.4, tree, 38)
     loose = lambda x, z: 0.05 + 0.6 * ramp(min(x, z, 256 - x, 256 - z), 40, 14) + 0.3 * ramp(near(x, z, VILLAGE), 0, 0.1)
     land.scatter([town + "tree_round.glb", town + "tree_autumn.glb", town + "tree_pine.glb"], 130, loose, 5.5, tree, 40)
+    for place in PORTALS:
+        land.fell(*place, 6.5)
     land.scatter([town + "bush.glb"], 70, lambda x, z: 0.2 + 0.5 * in_wood(x, z), 3, lambda m, x, z: land.put(m, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.8, 1.4)), 35)
     land.scatter([town + "rock_big.glb", town + "rock_small.glb"], 60, lambda x, z: 0.25, 4, rock, 45)
 

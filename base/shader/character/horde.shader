@@ -11,6 +11,7 @@ property _Frames texture black
 property _FramesMin vector 0 0 0 0
 property _FramesSize vector 1 1 1 0
 property _Frame vector 0 0 0 1          // of the first pose, of the second, between them; vertices
+property _Wades float 0                 // metres by which they sink into the water at height 0
 
 shared
 #define FIGURE 1
@@ -19,6 +20,7 @@ uniform sampler2D _Frames;
 uniform vec4 _FramesMin;
 uniform vec4 _FramesSize;
 uniform vec4 _Frame;
+uniform float _Wades;
 
 #ifdef ENG_VERTEX
 vec3 PlaceIn(float frame) {
@@ -27,7 +29,10 @@ vec3 PlaceIn(float frame) {
     vec4 b = texelFetch(_Frames, ivec2((texel + 1) % width, (texel + 1) / width), 0);
     return _FramesMin.xyz + _FramesSize.xyz * (vec3(a.x, a.z, b.x) * 65280.0 + vec3(a.y, a.w, b.y) * 255.0) / 65535.0;
 }
-vec3 Posed() { return mix(PlaceIn(_Frame.x), PlaceIn(_Frame.y), _Frame.z); }
+vec3 Posed() {
+    float deep = clamp(-5.0 * ObjectToWorldMatrix()[3].y, 0.0, 1.0);    // its ground is 20 cm below the water
+    return mix(PlaceIn(_Frame.x), PlaceIn(_Frame.y), _Frame.z) - vec3(0.0, deep * _Wades, 0.0);
+}
 #define aPosition Posed()
 #endif
 #include "lit_surface.glsl"

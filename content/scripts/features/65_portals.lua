@@ -3,6 +3,13 @@
 local Portal = zq.kind("PORTAL", { entity = "Portal", modelId = 40001, topLogoOffset = 3.3 })
 zq.Portal = Portal
 
+--- The server knows no heights.
+function Portal:describe(spawn)
+    zq.Actor.describe(self, spawn)
+    local at = self.position
+    at.y = ZQ.GlobalGenerator.mapCfgMgr:GetHeight(at.x, at.y, at.z)
+end
+
 function Portal:registerActor(entity)
     zq.Actor.registerActor(self, entity)
     self.trigger = entity:CreateTriggerView(0)

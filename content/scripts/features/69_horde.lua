@@ -13,7 +13,7 @@ local manners = {
     backTimeMin = 4, backTimeMax = 9, backSpeedMin = 2, backSpeedMax = 3, wmoveSpeedMin = 12, wmoveSpeedMax = 12,
     moveTimeMin = 5, moveTimeMax = 15, colliderRatio = 9, blockAngle = 60,
 }
-local bites, rests = 0.35, 4   -- seconds after which a bite meets; for which the dead lie there
+local bites, melts = 0.35, 1.1   -- seconds after which a bite meets; after which nothing is left of the dead but a shadow
 local most = 300               -- of a larger horde others come out as the first ones fall
 
 Messager.AddLuaMowData(36, function(slime) if horde.alive[slime.id] then horde.alive[slime.id] = slime.obj end end)
@@ -46,7 +46,7 @@ local function fall(id)
     horde.alive[id] = nil
     Messager.BroadcastLuaTable(38, { id = id, skillId = math.random(0, 9) })
     engine.start(function()
-        engine.wait(rests + math.random())
+        engine.wait(melts)
         Messager.BroadcastLuaTable(39, { id = id })
     end)
 end
