@@ -105,10 +105,11 @@ float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), Fla
 
 #ifdef NEAR_FADE_ON
 /// Gone up to four metres from the eye, but not what stands about the person whom the camera looks at. The edge is narrow:
-/// wide ones would fill the picture with dots.
+/// wide ones would fill the picture with dots. Outlines go earlier: they lie farther off than the middle that they surround.
 float NotNear() {
     float gone = eng_Focus.w == 0.0 ? 2.5 : min(0.6 * distance(eng_Focus.xyz, _WorldSpaceCameraPos), 4.0);
-    return (distance(vWorld, _WorldSpaceCameraPos) - gone) * 3.0;
+    float rim = Rim();
+    return (distance(vWorld, _WorldSpaceCameraPos) - gone - 1.2 * rim * rim) * 3.0;
 }
 
 /// Nothing is left where it would hide a person whom the camera looks at.
