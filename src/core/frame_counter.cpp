@@ -38,7 +38,7 @@ void FrameCounter::WhenEnabled() {
         text->Rectangle()->Stretch();
         auto* line = text->AddComponent<engine::Text>();
         line->raycastTarget = false;
-        line->SetFontSize(26);
+        line->SetFontSize(20);
         line->SetStyle(engine::FontStyle::Bold);
         line->SetAlignment(engine::TextAnchor::LowerLeft);
         text->AddComponent<TextOutline>();  // readable on sky and snow

@@ -10,7 +10,8 @@
 namespace ZQ::Mgr {
 
 static std::string Question(const engine::PhoneCall& call) {
-    if (auto payment = call.Payment()) return engine::Print("{}\nPay {} for it?", payment->product, payment->amount);
+    if (auto payment = call.Payment())
+        return engine::Print("{}\nPay {} in money for it?", payment->product, payment->amount);
     if (call.method.find("ogin") != std::string::npos) return "Log in?";
     return call.method == "requestLocatePermission" ? "May the game know where you are?"
                                                     : "May the game use the phone's functions?";

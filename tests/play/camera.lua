@@ -58,11 +58,11 @@ local function tour(name, most)
         watch("walking", 5)
     end
     -- The other thumb looks round meanwhile, and once more after it was lifted.
-    for _ = 1, 2 do turn("turning", 6, most) end
-    game "zq.me.eModel:ForceSyncPosition2(0, 0, -12, 0)"   -- by now he may stand before a bench
-    frames(5)
-    check(not game "return near(0, -12)", "the left thumb doesn't walk any more")
-    last = nil
+    turn("turning", 6, most)
+    game "turnedAt = zq.me.eModel:GetClientPos()"
+    turn("turning", 6, most)   -- it leads away from what the player may have run into
+    local moved = game "local at = zq.me.eModel:GetClientPos() return math.abs(at.x - turnedAt.x) + math.abs(at.z - turnedAt.z)"
+    check(moved > 0.2, "the left thumb doesn't walk any more")
     release(0)
     frames(3)   -- the stick tells once that it was let go
     picture(out .. "/" .. name .. "_walked.png")
@@ -145,4 +145,14 @@ for _, seat in ipairs { true, false } do
     end
     check(game "return zq.me.mount ~= nil" == seat, "it isn't " .. (seat and "on" or "off") .. " the stag")
 end
+
+-- It comes round behind who wishes so.
+game "zq.settings.cameraAutoRotate = true"
+leap(0, -10)
+local yaw = game "return zq.camera.eye.yaw"
+press(95, 85, 0) frames(1) move(135, 85, 0)
+seconds(1.5)
+release(0)
+yaw = game "return zq.camera.eye.yaw" - yaw
+check(yaw > 30 and yaw < 90, ("the camera turned by %.0f degrees with the player"):format(yaw))
 for _, line in ipairs(log("exception")) do check(false, line.text) end

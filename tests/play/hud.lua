@@ -85,6 +85,22 @@ frames(3)
 check(not game "return zq.panels.chat.view", "escape doesn't close the chat")
 check(table.concat(texts(), "\n"):find "hello", "nobody sees what was said")
 
+-- What she says herself is no news.
+game "zq.server.send('SAY', { text = 'hm' })"
+seconds(1)
+check(not game "return ui.part(zq.panels.menu.view, 'Row/Chat/News').activeSelf", "the own words are news")
+
+-- The second of two quick taps on a window's cross isn't for the button below it.
+tap "Wardrobe"
+wait("zq.panels.wardrobe.view", 10)
+seconds(0.5)
+tap "UICanvas/Main/wardrobe/Window/Rows/row/Next"
+frames(2)
+local x, y = place "UICanvas/Main/wardrobe/Window/Close"
+for _ = 1, 2 do tap(x, y) frames(2) end
+seconds(0.5)
+check(not game "return ui.covered()", "two taps on the cross have opened something else")
+
 tap "Bag"
 wait("zq.panels.bag.view", 10)
 seconds(0.5)
@@ -92,6 +108,9 @@ seconds(0.5)
 game "zq.logOut()"
 wait("zq.panels.login.view", 20)
 seconds(0.5)
+check(game "return zq.panels.wardrobe.used()", "what Hilda wears is forgotten")
+game "zq.server.connect('Otto')"
+check(not game "return zq.panels.wardrobe.used()", "Otto wears Hilda's clothes")
 for _, name in ipairs { "controls", "menu", "bag", "fight" } do
     check(game("return zq.panels[...].view == nil", name), name .. " is still there")
 end

@@ -18,21 +18,18 @@ tap("Star Harbour")
 seconds(0.3)
 check(table.concat(texts(), "|"):find("Star Harbour", 1, true), "the town wasn't taken over")
 
--- Too long a name is told, and stays to be mended.
+-- The field takes no more than the server does. Who has no name is told; return ends that, and the name can be written.
 tap("UICanvas/Main/login/Form/Player")
 write(" of the seven lanterns")
-tap("Enter the town")
-for _ = 1, 300 do
-    if table.concat(texts(), "|"):find("16 characters", 1, true) then break end
-    frames(1)
-end
-seconds(0.4)
-tap("OK")
-check(game("return zq.panels.login.name.text") == "小明 Ann of the seven lanterns", game("return zq.panels.login.name.text"))
+check(game("return zq.panels.login.name.text") == "小明 Ann of the se", game("return zq.panels.login.name.text"))
 game("zq.panels.login.name.text = ''")
-game("zq.panels.login.name.text = ...", ("Anna "):rep(9))
-check(game("return zq.panels.login.name.textComponent.text"):find("^Anna Anna"), "a long text is seen from behind")
-game("zq.panels.login.name.text = ...", "小明 Ann")
+key("return")
+wait("ZQ.AppFacade.uiManager.name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel]", 5)
+seconds(0.4)
+key("return")
+frames(3)
+write("小明 Ann")
+check(game("return zq.panels.login.name.text") == "小明 Ann", "the message is still there, or the field is deaf")
 
 tap("Enter the town")
 wait("zq.server.state == 'playing' and zq.panels.menu.view and not zq.panels.scenery.view", 60)

@@ -25,7 +25,7 @@ wait "heard.SDK_LOGIN_SUCCESS"
 game [[ZQ.AppFacade.gameManager:OnPayByPlatform("6", "item", "Sword", "", "order", "role", "Hero", "11", "Town", "user", "2", "30",
     "", "", "url", "", "", "", "")]]
 seconds(1)
-check(shown "item\nPay 6 for it?", "the payment isn't shown")
+check(shown "item\nPay 6 in money for it?", "the payment isn't shown")
 if os.getenv "PICTURES" then picture(os.getenv "PICTURES" .. "/phone_payment.png") end
 tap "Yes"
 
@@ -41,11 +41,11 @@ wait("zq.panels.bag.view", 10)
 for _, answer in ipairs { "No", "Yes" } do
     game "ended = nil zq.buy(2) zq.buy(2)"
     seconds(1)
-    check(shown "Pay 12 for it?", "the order isn't shown")
+    check(shown "Pay 12 in money for it?", "the order isn't shown")
     tap(answer)
     wait(answer == "Yes" and "ended == true and herbs == 1" or "ended == false and herbs == 0", 20)
     seconds(1)
-    check(not shown "Pay 12 for it?", "two quick taps buy two")
+    check(not shown "Pay 12 in money for it?", "two quick taps buy two")
     tap "OK"
     seconds(1)
 end

@@ -8,7 +8,6 @@ wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 10)
 game [[
     for _, actor in pairs(zq.actors) do if actor.name == "Mira" then mira = actor end end
-    mira.eModel:StopMove()
     -- Beside the fountain's bench, with a free view.
     zq.me.eModel:ForceSyncPosition2(1.5, 0, -12, 0)
     mira.eModel:ForceSyncPosition2(0.2, 0, -8.6, 0)
@@ -19,6 +18,7 @@ local x, y = game [[
     local at = mira.eModel:GetClientPos()
     local on = engine.Camera.main:WorldToScreen({ x = at.x, y = at.y + 0.8, z = at.z })
     return on.x, on.y ]]
+game "mira:moveTo({ x = -9, y = 0, z = -8.6, yaw = 0 }, 1.4)"
 tap(x, y)
 wait("zq.cutscene.run", 15)
 seconds(1)

@@ -16,9 +16,9 @@ game [[
     end)
     seen = 0
     zq.server.on("SAY", function(say) if say.name == "Bert" then seen = seen + 1 end end)
-    ZQ.Utility.PrefsUtil.SetInt("wardrobe_used", 1)
-    zq.panels.wardrobe.chosen.weapon, zq.panels.wardrobe.chosen.hair = 3, 4   -- a shield, too, and copper
+    ZQ.Utility.PrefsUtil.SetInt("wardrobe of Anna: used", 1)
     zq.server.connect("Anna")
+    zq.panels.wardrobe.chosen.weapon, zq.panels.wardrobe.chosen.hair = 3, 4   -- a shield, too, and copper
 ]]
 local function arrive(map)
     wait(("here '%s' and not zq.panels.scenery.view"):format(map), 120)

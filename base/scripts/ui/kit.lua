@@ -45,7 +45,29 @@ function ui.awaits()
     for _, due in pairs(coming) do if engine.Time.realTime < due then return true end end
     return false
 end
-function ui.close(view) manager():CloseUIPanel(view, false) end
+
+--- The second tap of a double tap on a panel's button isn't for what lay under the panel.
+local function shield()
+    local input, screen = engine.Input, engine.Screen
+    local at = input.touchCount > 0 and input.GetTouch(0).position or input.GetButtonUp(0) and input.mousePosition
+    if not at then return end
+    local object = engine.SceneObject.New("Last tap", manager().uiRootCanvas.object)
+    local canvas = object:AddComponent(engine.Canvas)
+    canvas.overrideSorting, canvas.sortingOrder = true, 30000
+    object:AddComponent(engine.GraphicRaycaster)
+    object:AddComponent(engine.Image).color = { r = 1, g = 1, b = 1, a = 0 }
+    local place = { x = at.x / screen.width, y = at.y / screen.height }
+    object.rectangle.anchorMin, object.rectangle.anchorMax = place, place
+    ui.place(object.rectangle, 0, 0, 80, 80)
+    engine.start(function()
+        engine.wait(0.3)
+        engine.SceneObject.Destroy(object)
+    end)
+end
+function ui.close(view)
+    shield()
+    manager():CloseUIPanel(view, false)
+end
 
 --- The object at a path below a panel or below an item of it, or its component of a class.
 function ui.part(view, path, class)
@@ -116,6 +138,12 @@ function ui.tell(text, title, f)
     local ok, away = closing(f)
     manager():ShowMessageBox(title or ui.title, text, "OK", ok, away)
 end
+
+--- Return presses the right button of the question, once it can have been read.
+engine.onFrame:Add(function()
+    local box = engine.Input.GetKeyDown("return") and manager().name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel]
+    if box and engine.Time.realTime > saidAt + 0.3 then box.btnR.actionClick() end
+end)
 
 --- A panel or a question lies over the world, or is on its way: keys are for it, and nothing begins behind it.
 function ui.covered()

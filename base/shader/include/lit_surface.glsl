@@ -104,15 +104,20 @@ vec3 PixelNormal() {
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
 #ifdef NEAR_FADE_ON
-/// Whole from five metres on, gone at two and a half.
-float NotNear() { return distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0; }
+/// Gone up to four metres from the eye, but not what stands about the person whom the camera looks at. The edge is narrow:
+/// wide ones would fill the picture with dots. Outlines go earlier: they lie farther off than the middle that they surround.
+float NotNear() {
+    float gone = eng_Focus.w == 0.0 ? 2.5 : min(0.6 * distance(eng_Focus.xyz, _WorldSpaceCameraPos), 4.0);
+    float rim = Rim();
+    return (distance(vWorld, _WorldSpaceCameraPos) - gone - 1.2 * rim * rim) * 3.0;
+}
 
 /// Nothing is left where it would hide a person whom the camera looks at.
 float NotBefore() {
     vec3 way = eng_Focus.xyz - vec3(0.0, 0.3, 0.0) - _WorldSpaceCameraPos, here = vWorld - _WorldSpaceCameraPos;
     float along = dot(here, way) / dot(way, way);    // 1 beside the person
     if (eng_Focus.w == 0.0 || along * length(way) > length(way) - 0.4) return 1.0;
-    return length((here / max(along, 0.01) - way) * vec3(1.0, 0.7, 1.0)) * 2.5 - 2.2;
+    return length((here / max(along, 0.01) - way) * vec3(1.0, 0.7, 1.0)) * 4.0 - 3.8;
 }
 #endif
 

@@ -82,9 +82,14 @@ function login:choose(server)
     ui.part(self.view, "Form/Server/State", engine.Image).color = server.closed and closed or open
 end
 
+--- What is wrong with the name, which can be mended at once.
+function login:askAgain(text)
+    ui.tell(text, nil, function() if self.view then self.name:ActivateInputField() end end)
+end
+
 function login:enter()
     local name = self.name.text:match("^%s*(.-)%s*$")
-    if name == "" then return ui.tell("What shall the others call you?") end
+    if name == "" then return self:askAgain("What shall the others call you?") end
     prefs.SetString("playerName", name)
     self:wait(true)
     zq.server.connect(name, self.server.options)
@@ -187,7 +192,7 @@ zq.server.on("REFUSED", function(refused)
     if not login.view then return end
     zq.server.close()
     login:wait(false)
-    ui.tell("The server says: " .. refused.reason .. ".")
+    login:askAgain("The server says: " .. refused.reason .. ".")
 end)
 
 -- --- the towns to choose from --------------------------------------------------------------------------------------

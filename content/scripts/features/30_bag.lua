@@ -3,7 +3,7 @@
 local kinds = require "cfg.cfg_items"
 local unknown = { icon = "chest", frame = "slot_white", about = "Nobody knows what it is for." }
 local places = 25   -- that are there at least
-local items = {}
+local items, silver = {}, 3
 
 local bag = {}
 zq.panels.bag = bag
@@ -74,6 +74,13 @@ function bag:describe(name, about)
     ui.part(self.view, "Window/Detail/About", engine.Text).text = about
 end
 
+--- The shop takes silver from who has enough, else the phone's money.
+local function priceOf(kind)
+    local coins = 0
+    for _, item in ipairs(items) do if item.type == silver then coins = coins + item.count end end
+    return ("%d in %s"):format(kind.price, coins >= kind.price and "silver" or "money")
+end
+
 function bag:choose(item, slot)
     local kind = kinds[item.type] or unknown
     if self.slot then frame(self.slot, (kinds[self.chosen.type] or unknown).frame) end
@@ -83,5 +90,6 @@ function bag:choose(item, slot)
     ui.show(self.view, "Window/Detail/Slot/Icon", "icons/items", kind.icon)
     self:describe(item.name, kind.about)
     ui.part(self.view, "Window/Detail/Use", UIButton):SetState(not kind.useless)
-    ui.part(self.view, "Window/Detail/Buy", UIButton):SetState(not kind.useless)
+    ui.part(self.view, "Window/Detail/Buy", UIButton):SetState(kind.price ~= nil)
+    ui.part(self.view, "Window/Detail/Buy/Label", engine.Text).text = "Buy one" .. (kind.price and "\n" .. priceOf(kind) or "")
 end

@@ -17,6 +17,6 @@ end)
 
 zq.server.on("PAID", function(result)
     local say = zq.panels.fight.say
-    if result.paid then return say("One " .. result.name .. " more is in your bag.", "Thank you!") end
-    say("The payment for one " .. result.name .. " was refused.")
+    if result.paid then return say(result.name .. ": one more is in your bag.", "Thank you!") end
+    say(result.name .. ": the payment was refused.")
 end)

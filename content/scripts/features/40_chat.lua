@@ -29,19 +29,20 @@ local function lineOf(id, name, text)
 end
 
 local function facesIn(line) return select(2, line:gsub("<#", "")) end
-local function add(line)
+local function add(line, own)
     lines[#lines + 1] = line
     shown = shown + facesIn(line)
     while #lines > most or shown > mostFaces do shown = shown - facesIn(table.remove(lines, 1)) end
-    if chat.view then chat:fill() else zq.panels.menu:news(true) end
+    if chat.view then chat:fill() elseif not own then zq.panels.menu:news(true) end
 end
 
 zq.server.on("SAY", function(say)
     local speaker = zq.actors[say.id]
     if speaker then zq.remark(speaker.eModel.positionAgent.transform, say.text:gsub("<#([%a_]+)>", word), speaker) end
     if speaker and speaker.isNpc then return end
-    if say.id == zq.server.id then table.remove(unheard, 1) end
-    add(lineOf(say.id, say.name, say.text))
+    local own = say.id == zq.server.id
+    if own then table.remove(unheard, 1) end
+    add(lineOf(say.id, say.name, say.text), own)
 end)
 zq.server.on("connected", function(welcome)
     if zq.me and zq.me.id == welcome.id then return end   -- back after a cut line

@@ -21,14 +21,25 @@ local poses = {
 local rows = {
     { "Head", "head", outfits }, { "Body", "body", outfits }, { "Arms", "arm", outfits }, { "Legs", "leg", outfits }, { "Feet", "foot", outfits },
     { "Hair", "hair", hair }, { "Shine", "shine", shine }, { "Weapon", "weapon", weapons },
-    { "Drawn", "drawn", { { "Stowed", false }, { "In hand", true } } }, { "Back", "back", { { "Free", false }, { "Wings", true } } }, { "Pose", "pose", poses },
+    { "In hand", "drawn", { { "No", false }, { "Yes", true } } }, { "Wings", "back", { { "No", false }, { "Yes", true } } }, { "Pose", "pose", poses },
 }
 
 local wardrobe = { chosen = {} }
 zq.panels.wardrobe = wardrobe
-for _, row in ipairs(rows) do
-    wardrobe.chosen[row[2]] = math.min(prefs.GetInt("wardrobe_" .. row[2], row[2] == "weapon" and 2 or 1), #row[3])
+
+--- Where a choice is kept: each of the players on this device has his own.
+local function kept(key) return ("wardrobe of %s: %s"):format(tostring(zq.server.name), key) end
+function wardrobe.used() return prefs.GetInt(kept "used", 0) == 1 end
+local function recall()
+    for _, row in ipairs(rows) do
+        wardrobe.chosen[row[2]] = math.min(prefs.GetInt(kept(row[2]), row[2] == "weapon" and 2 or 1), #row[3])
+    end
 end
+recall()
+zq.extend(zq.server, "connect", function(before, ...)
+    before(...)
+    recall()
+end)
 
 function wardrobe.value(key, chosen)
     for _, row in ipairs(rows) do
@@ -59,7 +70,7 @@ end
 
 --- Until something is chosen it shows what the own player came with.
 function wardrobe:begin()
-    if not zq.me or prefs.GetInt("wardrobe_used", 0) == 1 then return end
+    if not zq.me or wardrobe.used() then return end
     for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do self.chosen[key] = zq.me.model - 100 end
     self.chosen.weapon = zq.me.model == 102 and 5 or 2
 end
@@ -84,10 +95,10 @@ function wardrobe:onCreate(view)
         local function step(by)
             local key, count = row[2], #row[3]
             self.chosen[key] = (self.chosen[key] - 1 + by) % count + 1
-            prefs.SetInt("wardrobe_" .. key, self.chosen[key])
+            prefs.SetInt(kept(key), self.chosen[key])
             ui.part(line, "Value", engine.Text).text = row[3][self.chosen[key]][1]
             if by == 0 then return end
-            prefs.SetInt("wardrobe_used", 1)
+            prefs.SetInt(kept "used", 1)
             self:dress(key == "pose")
         end
         ui.onClick(line, "Back", function() step(-1) end)

@@ -1,11 +1,11 @@
 -- Players wear in the world what they chose in the wardrobe; until then what the server gives. The server tells the others.
 
-local wardrobe, prefs = zq.panels.wardrobe, ZQ.Utility.PrefsUtil
+local wardrobe = zq.panels.wardrobe
 
 --- For the server: the wardrobe's choices by their keys. None before the first one.
 function zq.server.look()
     local look = {}
-    if prefs.GetInt("wardrobe_used", 0) == 0 then return look end
+    if not wardrobe.used() then return look end
     for key, choice in pairs(wardrobe.chosen) do look[key] = choice end
     look.pose, look.drawn = nil, nil   -- the mirror's alone
     return look

@@ -50,6 +50,7 @@ local function limit(value, low, high) return math.max(low, math.min(value, high
 input.eventInGameCameraDrag:Add(function(way)
     local eye, data = camera.eye, modes[2].cameraData
     if not eye then return end
+    eye.dragged = engine.Time.time
     eye.yaw = eye.yaw + way.x * data.yawSensitivity
     eye.pitch = limit(eye.pitch + way.y * data.pitchSensitivity, data.minPitch, data.maxPitch)
 end)
@@ -107,11 +108,23 @@ function camera.glide(change)
     gliding = { begun = engine.Time.time, way = { x = from.x - to.x, y = from.y - to.y, z = from.z - to.z } }
 end
 
+--- "Camera turns with me": it comes round behind a player who walks, unless he has just looked round himself. Who comes
+--- towards it turns it little: the stick's own directions turn with it.
+local function follow(eye, at, seconds)
+    local x, z = at.x - (eye.at or at).x, at.z - (eye.at or at).z
+    local way = math.sqrt(x * x + z * z)
+    eye.at = at
+    if not zq.settings.cameraAutoRotate or way < seconds or way > 30 * seconds then return end   -- stands, or was put there
+    if engine.Time.time < (eye.dragged or -9) + 1.5 then return end
+    eye.yaw = eye.yaw + 50 * seconds * math.sin(math.atan2(x, z) - math.rad(eye.yaw))
+end
+
 engine.onFrame:Add(function(seconds)
     local entity = resting()
     if not entity then return end
     camera.eye = camera.eye or begin(entity)
     local eye = camera.eye
+    follow(eye, entity:GetClientPos(), seconds)
     local shown, part = eye.shown, 1 - math.exp(-14 * seconds)
     shown[1] = shown[1] + (eye.pitch - shown[1]) * part
     shown[2] = shown[2] + (eye.yaw - shown[2]) * part

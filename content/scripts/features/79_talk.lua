@@ -17,7 +17,9 @@ end
 
 function talk.to(actor)
     if zq.cutscene.run or talk.speaker then return end
-    talk.speaker = actor
+    actor.later = actor.way
+    actor:stand()
+    talk.speaker, actor.goal = actor, nil
     engine.start(function()
         local me, patience = zq.me.eModel, engine.Time.time + 8
         -- Who opens a panel meanwhile wants no talk.
@@ -41,9 +43,10 @@ function talk.to(actor)
     end)
 end
 
---- Nobody walks off while he speaks: the server's word counts afterwards.
+--- Who is spoken to waits, and goes on where the server wants him afterwards.
 zq.extend(zq.Walker, "moveTo", function(before, self, to, speed)
     if self == talk.speaker then self.later = { to, speed } return end
+    self.way = { to, speed }
     before(self, to, speed)
 end)
 
