@@ -58,9 +58,10 @@ local function tour(name, most)
         watch("walking", 5)
     end
     -- The other thumb looks round meanwhile, and once more after it was lifted.
-    turn("turning", 6, most)
+    for _ = 1, 2 do turn("turning", 6, most) end
     game "turnedAt = zq.me.eModel:GetClientPos()"
-    turn("turning", 6, most)   -- it leads away from what the player may have run into
+    move(95, 45, 0)   -- back, away from what the player may have run into
+    for _ = 1, 5 do frames(1) watch("walking back", most) end
     local moved = game "local at = zq.me.eModel:GetClientPos() return math.abs(at.x - turnedAt.x) + math.abs(at.z - turnedAt.z)"
     check(moved > 0.2, "the left thumb doesn't walk any more")
     release(0)
