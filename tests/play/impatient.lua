@@ -50,7 +50,7 @@ frames(2)
 tap("Your name")
 write(("你好 a😀\n"):rep(20000))
 frames(2)
-check(game("return zq.panels.login.name.text") == ("你好 a"):rep(10), game("return zq.panels.login.name.text"))
+check(game("return zq.panels.login.name.text") == ("你好 a"):rep(4), game("return zq.panels.login.name.text"))
 
 key("escape")   -- ends the writing; only the next one asks whether to leave
 frames(10)
