@@ -32,6 +32,11 @@ class Piece:
         self.walls, self.things = [], []
         self.glimmer = None  # function from its size to a lightmap
 
+    def upright(self, *box):
+        """A stone of what hides people who stand behind it, else: it dissolves before them."""
+        with self.mesh.using("fading"):
+            self.box(*box)
+
     def box(self, x, y, z, w, h, d, colour, bevel=0.04, **more):
         self.mesh.box((-x, y, z), (w, h, d), vary(colour, 0.07, self.rng), bevel, **more)  # the client turns x round
 
@@ -64,16 +69,16 @@ class Piece:
             for s, e in zip(cuts, cuts[1:]):
                 x, z = place((s + e) / 2)
                 w, d = size(e - s - 0.02, THICK - self.rng.uniform(0.02, 0.1))
-                self.box(x, (row + 0.5) * course, z, w, course - 0.02, d, P.mix(COLD, P.STONE, 0.15 * row), 0.05)
+                self.upright(x, (row + 0.5) * course, z, w, course - 0.02, d, P.mix(COLD, P.STONE, 0.15 * row), 0.05)
         x, z = place((a + b) / 2)
         w, d = size(b - a, THICK + 0.06)
-        self.box(x, HIGH - 0.1, z, w, 0.2, d, P.mix(COLD, P.STONE, 0.5), 0.05)
+        self.upright(x, HIGH - 0.1, z, w, 0.2, d, P.mix(COLD, P.STONE, 0.5), 0.05)
         self.bar(x, z, *size(b - a, THICK))
 
     def pillar(self, x, z, w=THICK, h=HIGH + 0.2):
-        self.box(x, 0.15, z, w + 0.12, 0.3, w + 0.12, P.STONE_DARK)
-        self.box(x, h / 2, z, w, h, w, COLD, 0.06)
-        self.box(x, h, z, w + 0.14, 0.24, w + 0.14, P.mix(COLD, P.STONE, 0.6), 0.05)
+        self.upright(x, 0.15, z, w + 0.12, 0.3, w + 0.12, P.STONE_DARK)
+        self.upright(x, h / 2, z, w, h, w, COLD, 0.06)
+        self.upright(x, h, z, w + 0.14, 0.24, w + 0.14, P.mix(COLD, P.STONE, 0.6), 0.05)
         self.bar(x, z, w, w, h)
 
     def torch(self, x, z, dx, dz):
@@ -101,7 +106,8 @@ class Piece:
         w, d = self.size
         floor = {"type": "BoxCollider", "size": [w, 1, d], "center": [0, -0.5, 0]}
         root = {"name": os.path.basename(path), "components": list(components), "children": [
-            {"name": "Stones", "template": "models/cavern/%s.glb" % self.name}, {"name": "Solid", "layer": 10, "components": [floor, *self.walls]}, *self.things]}
+            {"name": "Stones", "template": "models/cavern/%s.glb" % self.name}, {"name": "Floor", "layer": 10, "components": [floor]},
+            {"name": "Walls", "components": self.walls}, *self.things]}  # the camera looks through them
         save("Procedural/cavern/%s.prefab" % path, lines(root))
 
 
@@ -137,17 +143,26 @@ def corridor(openings, seed):
     piece.write("road/cavern_" + "".join(s + "3" for s in "NSWE" if s in openings))
 
 
-def door(shut):
-    """Two leaves; open, they lean against the walls inside. It stands in an exit to the north."""
-    piece = Piece("door_shut" if shut else "door_open", 3)
+def door():
+    """Two leaves that lean against the walls inside. It stands in an exit to the north."""
+    piece = Piece("door_open", 3)
     for side in (-1, 1):
-        with piece.mesh.at(side * DOOR / 2, 0, 0, yaw=0 if shut else -side * 97):
+        with piece.mesh.at(side * DOOR / 2, 0, 0, yaw=-side * 97):
             for i in range(4):
                 piece.box(side * (0.16 + i * 0.3), 1.1, 0, 0.28, 2.2, 0.09, P.PLANK, 0.02)
             for y in (0.4, 1.75):
                 piece.box(side * 0.6, y, 0, 1.18, 0.13, 0.13, P.IRON, 0.02)
-    if shut:
-        piece.box(0, 1.1, -0.1, 1.9, 0.16, 0.12, P.TIMBER_DARK, 0.02)
+    save_part(piece)
+
+
+def walled_up():
+    """What fills an exit that leads nowhere."""
+    piece = Piece("walled_up", 3)
+    piece.wall(-DOOR / 2, 0, DOOR / 2, 0)
+    save_part(piece)
+
+
+def save_part(piece):
     piece.mesh.bake(strength=0.6)
     piece.model.write(os.path.join(HERE, "..", "models", "cavern", piece.name + ".glb"))
 
@@ -178,7 +193,7 @@ def room(number, columns, rows, exits, furnish):
         bar = {"type": "BoxCollider", "size": [DOOR, HIGH, 0.3], "center": [0, HIGH / 2, 0]}
         spot = {"position": [round(x, 3), 0, round(z, 3)], "rotation": [0, yaw, 0]}
         piece.things.append({"name": NAMES[side] + " open", "template": "models/cavern/door_open.glb", **spot})
-        piece.things.append({"name": NAMES[side] + " shut", "active": False, "template": "models/cavern/door_shut.glb", "layer": 10, **spot, "components": [bar]})
+        piece.things.append({"name": NAMES[side] + " shut", "active": False, "template": "models/cavern/walled_up.glb", **spot, "components": [bar]})
     furnish(piece, w / 2 - THICK, d / 2 - THICK)
     info = {"type": "ZQ.Mgr.RoomInfo", "width": columns, "height": rows}
     for side, key in (("S", "southX"), ("N", "northX"), ("W", "westZ"), ("E", "eastZ")):
@@ -234,18 +249,18 @@ def store(piece, x, z):
     piece.torch(3.6, z, 0, -1)
 
 
-def treasure(piece, x, z):
-    """Crystals, and a heap of coins."""
+def crystals(piece, x, z):
+    """They grow in a corner, and stones have fallen from above."""
     for i, (px, pz, h) in enumerate(((x - 0.7, z - 0.7, 1.9), (x - 1.25, z - 0.55, 1.1), (x - 0.5, z - 1.3, 0.8))):
         with piece.mesh.at(-px, 0, pz, pitch=-9 + 7 * i, roll=6 - 8 * i):
             piece.mesh.lathe([(0.2, -0.2), (0.28, h * 0.65), (0.01, h)], P.mix(P.VIOLET, P.CREAM, 0.3 + 0.2 * i), 6, 10)
     light = {"type": "Light", "kind": "Point", "color": [0.75, 0.6, 1], "range": 8, "intensity": 4}
     piece.things.append({"name": "Glimmer", "position": [round(x - 1.3, 2), 1.3, round(z - 1.3, 2)], "components": [light]})
     piece.bar(x - 0.8, z - 0.8, 1.4, 1.4, 1.6)
-    for i in range(60):
-        a, r = piece.rng.uniform(0, 6.3), 0.75 * piece.rng.random() ** 0.5
-        with piece.mesh.at(-0.7 - r * math.cos(a), 0.42 * (1 - r) + 0.03, 0.9 + r * math.sin(a), pitch=piece.rng.uniform(-30, 30), roll=piece.rng.uniform(-30, 30)):
-            piece.mesh.lathe([(0.11, -0.015), (0.11, 0.015)], vary(P.GOLD, 0.1, piece.rng), 8)
+    for i in range(16):
+        a, r, size = piece.rng.uniform(0, 6.3), 0.7 * piece.rng.random() ** 0.5, piece.rng.uniform(0.22, 0.5)
+        with piece.mesh.at(-0.7 - r * math.cos(a), 0.35 * (0.8 - r), 0.9 + r * math.sin(a), yaw=piece.rng.uniform(0, 90), pitch=piece.rng.uniform(-30, 30)):
+            piece.box(0, 0, 0, size, size * 0.7, size * 0.8, P.mix(COLD, P.STONE, 0.3), 0.06)
     piece.bar(0.7, 0.9, 1.2, 1.2, 0.5)  # in the middle: there are exits beside the other corners
     piece.torch(-x, 2.6, 1, 0)
 
@@ -287,10 +302,10 @@ if __name__ == "__main__":
     os.makedirs(os.path.join(HERE, "..", "models", "cavern"), exist_ok=True)
     for i, openings in enumerate(("NE", "NS", "NSE", "NSW", "NSWE", "NW", "NWE", "SE", "SW", "SWE", "WE")):
         corridor(openings, i)
-    door(False)
-    door(True)
+    door()
+    walled_up()
     room(0, 3, 3, {"N": 2}, hall)
     room(1, 3, 3, {"N": 2, "S": 2, "W": 2, "E": 2}, spring)
     room(2, 3, 2, {"N": 2, "S": 2, "W": 1, "E": 2}, store)
-    room(3, 2, 2, {"N": 1, "S": 2, "W": 1, "E": 1}, treasure)
+    room(3, 2, 2, {"N": 1, "S": 2, "W": 1, "E": 1}, crystals)
     level()

@@ -1,4 +1,4 @@
--- The valley is walked by path, by tap and by stick, at 15 and at 60 frames a second: over the bridge, up the ramp that
+-- The valley is walked by path, by tap and by stick, at 5, 15 and 60 frames a second: over the bridge, up the ramp that
 -- can be climbed and not up the other one, and into corners. Who walks there stands on what is seen.
 dofile "tests/play/support/steps.lua"
 resize(480, 270)
@@ -113,6 +113,11 @@ shot("gate_" .. rate)
 path(124, 106, 30)
 shot("bridge_" .. rate)
 ramps() corners() touch(150, 162)
+rate = 5 step(1 / 5)   -- long frames miss no cliff
+path(106, 179.4, 30)
+push(0, 3)
+release() frames(2)
+check(select(2, game "return at()") < 4, "it climbs a cliff")
 rate = 60 step(1 / 60)
 ramps() corners() touch(150, 162)
 path(170.88, 195.28, 30)   -- the mesh lies above the ground there

@@ -114,7 +114,7 @@ bool PlayerMotorView::StickSteps(vec3 direction, float seconds) {
     constexpr int most = 20;  // a script may set any speed
     const float stepTime = longestStep / std::abs(speed());
     for (int step = 0; step < most && (step == 0 || seconds > 0); ++step, seconds -= stepTime)
-        if (!StickStep(direction, seconds)) return false;
+        if (!StickStep(direction, std::min(seconds, stepTime))) return false;
     return true;
 }
 
