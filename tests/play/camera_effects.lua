@@ -9,6 +9,7 @@ wait("zq.me.eModel.cameraView.isStopCal", 15)
 -- Before the eye hangs a picture that doesn't move: what differs is the effect.
 game [[
     zq.camera.held = true
+    ZQ.AppFacade.uiManager.ui3DRoot.object:SetActive(false)   -- what people say is seen through it
     local card = engine.SceneObject.New("Card")
     local face = card:AddComponent(engine.MeshRenderer)
     face.mesh = Framework.ResourceManager.LoadAsset("models/effects/quad.glb:quad", engine.Mesh).res

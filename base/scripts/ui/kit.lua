@@ -69,12 +69,19 @@ function ui.close(view)
     manager():CloseUIPanel(view, false)
 end
 
+--- An error where the panel's script called into this file.
+local function fail(text)
+    local level, here = 2, debug.getinfo(1, "S").source
+    while (debug.getinfo(level, "S") or {}).source == here do level = level + 1 end
+    error(text, level)
+end
+
 --- The object at a path below a panel or below an item of it, or its component of a class.
 function ui.part(view, path, class)
     local root = view.transform.object
-    local object = root:Find(path) or error(("%s has no part %q"):format(root.name, path), 2)
+    local object = root:Find(path) or fail(("%s has no part %q"):format(root.name, path))
     if not class then return object end
-    return object:GetComponent(class) or error(("%s in %s is no %s"):format(path, root.name, tostring(class)), 2)
+    return object:GetComponent(class) or fail(("%s in %s has no %s"):format(path, root.name, tostring(class)))
 end
 
 --- It sounds as its UIFmodEmitters say, or like any button.

@@ -6,7 +6,7 @@ local listeners = {}   -- message name → functions, in order of adding
 zq.commands = {}       -- command number of the server → function(address, size, command)
 
 -- A mistyped name would be waited for in vain, without a word: two that differ by one letter are reported.
-local known = {}   -- message name → the line that named it first
+local known = { CHANGE_SCENE = "the client" }   -- message name → who named it first
 
 local function oneLetterOff(a, b)
     if math.abs(#a - #b) > 1 then return false end
