@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <limits>
 
 #include "core/utility/renderer_ex.h"
 #include "effects/parts.h"
@@ -32,6 +33,11 @@ static vec3 Apex(float radius, float angle) {
 static vec3 PointOnDisc(float radius) {
     float r = TheRandom().Float(0, radius), a = TheRandom().Float(0, 2 * engine::pi);
     return {r * std::sin(a), r * std::cos(a), 0};
+}
+
+/// How many are shown when so many more come: any numbers that a script sets.
+static int After(int shown, int more) {
+    return int(std::clamp(int64_t(shown) + more, int64_t(0), int64_t(std::numeric_limits<int>::max())));
 }
 
 // --- one draw --------------------------------------------------------------------------------------------------------
@@ -107,14 +113,14 @@ void EffectXiFengCi::TakePlace() {
 
 void EffectXiFengCi::Release() {
     if (simple) {
-        if (!std::exchange(isFirst, false)) curShowCount = std::min(curShowCount + initPerFrame, Count());
+        if (!std::exchange(isFirst, false)) curShowCount = std::min(After(curShowCount, initPerFrame), Count());
         return;
     }
     if (!isFirst && showCurFrame < intervalFrame) return;
     isFirst = false;
     if (curShowCount >= Count()) return;
     showCurFrame = 0;
-    curShowCount += initPerFrame;
+    curShowCount = After(curShowCount, initPerFrame);
 }
 float EffectXiFengCi::AlphaOf(XiFengCiInspectorInfo& copy, float seconds) {
     if (copy.isFinished) return simple ? 0 : defaultEndAlpha;
@@ -203,7 +209,7 @@ void EffectXifengciHelper::EachFrame(float seconds) {
     if (isFirst) XifengciData::Apply(xifengciDatas, GetTransform());
     if (isFirst || showCurFrame >= intervalFrame) {
         isFirst = false;
-        if (curShowCount < totalCount) showCurFrame = 0, curShowCount += initPerFrame;
+        if (curShowCount < totalCount) showCurFrame = 0, curShowCount = After(curShowCount, initPerFrame);
     }
     auto shown = std::min(size_t(std::max(curShowCount, 0)), effectDatas.size());
     for (size_t i = 0; i < shown; ++i) {
