@@ -173,8 +173,9 @@ game([[
     local kin = ...
     local kept, made, roots = {}, {}, { "UICanvas", "GameManager", "GameWorld" }
     local companions = { engine.LineRenderer, engine.MeshRenderer, engine.ParticleSystem, engine.Image, engine.Camera }
+    local game = ZQ.AppFacade.gameManager.object   -- some classes destroy what they are given, and it would end the scripts
     local function keep(thing)
-        if type(thing) ~= "userdata" or thing == engine.SceneObject.FindActive("GameManager") then return end
+        if type(thing) ~= "userdata" or thing == game or thing == game.transform then return end
         if #kept >= 500 then table.remove(kept, 1) end
         kept[#kept + 1] = thing
     end
@@ -195,7 +196,9 @@ game([[
             local all = {}
             for _, root in ipairs(roots) do
                 root = engine.SceneObject.FindActive(root)
-                for _, it in ipairs(root and root:GetComponentsBelow(class(name), true) or {}) do all[#all + 1] = it end
+                for _, it in ipairs(root and root:GetComponentsBelow(class(name), true) or {}) do
+                    if it ~= game.transform then all[#all + 1] = it end
+                end
             end
             if #all > 0 then return all[n % #all + 1] end
         end
