@@ -1,7 +1,6 @@
 #include "network/network_core.h"
 
 #include <chrono>
-#include <cstdio>
 #include <cstring>
 #include <exception>
 #include <iterator>
@@ -125,13 +124,8 @@ size_t NetworkCore::EncryptAndHandleLength(std::string_view message, bool encrpt
 void NetworkCore::SendPackedDataReliable(std::string_view message, bool isEncrpty) {
     const auto current = Connection();
     if (!current) return;
-    try {
-        const size_t length = EncryptAndHandleLength(message, isEncrpty);
-        current->SendDataReliable(m_EncryptBuffer.Data(), length);
-    } catch (const std::exception& error) {
-        std::puts(error.what());
-        throw;
-    }
+    const size_t length = EncryptAndHandleLength(message, isEncrpty);
+    current->SendDataReliable(m_EncryptBuffer.Data(), length);
 }
 
 void NetworkCore::SendPackedDataUnreliable(std::string_view message) {

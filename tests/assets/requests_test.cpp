@@ -214,7 +214,8 @@ TEST_F(Requests, DownloadsEndWhenNothingArrivesForAWholeWindow) {
     server.Script("/stalls", {.body = std::string(1000, 'x'), .stallAfter = 10, .noLength = true});
     auto stalls = engine::Make<WebRequest>(server.Address() + "/stalls", 5.0f);
     stalls->Start();
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    for (int i = 0; i < 10000 && stalls->transfer()->Received() < 10; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     game.Frames(1, 4.9);
     game.Frames(1, 0.2);
     EXPECT_FALSE(stalls->isDone());

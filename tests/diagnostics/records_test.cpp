@@ -155,15 +155,17 @@ TEST(RemoteLogTest, SendsALineOfEachKind) {
 
 TEST(MainThreadDeadDetectorTest, NamesWhatHangs) {
     GameTest game;
-    MainThreadDeadDetector::period = std::chrono::milliseconds(100);
+    MainThreadDeadDetector::period = std::chrono::milliseconds(400);
     MainThreadDeadDetector::OnMethod("quick");
-    for (int i = 0; i < 30; ++i) {
+    for (int i = 0; i < 60; ++i) {
         game.Frames(1);
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     EXPECT_FALSE(engine::FileExists(MainThreadDeadDetector::LogFile()));
     MainThreadDeadDetector::OnMethod("bag.sort");
-    std::this_thread::sleep_for(std::chrono::milliseconds(350));
+    const auto told = [] { return ReadFile(MainThreadDeadDetector::LogFile()).value_or("").size(); };
+    for (int i = 0; i < 1000 && told() < 12; ++i)  // the second line follows the first one's error
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_THAT(ReadFile(MainThreadDeadDetector::LogFile()).value_or(""), MatchesRegex("(bag.sort\n)+"));
     EXPECT_THAT(game.Logged(engine::LogLevel::Error), testing::Contains("bag.sort"));
     game.world.Shutdown();

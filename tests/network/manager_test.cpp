@@ -15,6 +15,14 @@ DESCRIBE(PacketBytes) {
     type.Statics<&PacketBytes::At>();
 }
 
+/// The messages that have arrived and wait for a frame.
+size_t Waiting(const ZQ::Network::NetworkCore& core);
+template <auto list>
+struct ListOfMessages {
+    friend size_t Waiting(const ZQ::Network::NetworkCore& core) { return core.SizeOf(list); }
+};
+template struct ListOfMessages<&ZQ::Network::NetworkCore::netDataList>;
+
 TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
     TestServer server([](int peer) {
         const std::string hello = TestServer::Receive(peer, 16);  // plain: the header, a code and "hello"
@@ -140,7 +148,7 @@ TEST(NetworkManager, HandlersMayFailAThousandTimesAndTakeTheGroundAway) {
                                       {"engine.SceneObject.DestroyNow(net)", 501},
                                       {"ZQ.AppFacade.instance = nil", 501}}) {
         GameTest game;
-        game.Add("ZQ.Network.NetworkManager");
+        auto* manager = dynamic_cast<ZQ::Network::NetworkManager*>(game.Add("ZQ.Network.NetworkManager"));
         game.StartScripts(R"(
             heard = 0
             net = ZQ.FrameworkFacade.netManager
@@ -158,7 +166,9 @@ TEST(NetworkManager, HandlersMayFailAThousandTimesAndTakeTheGroundAway) {
             function connect(port) net:ConnectServer("127.0.0.1", port, true) end
         )");
         game.Lua().CallFunction("connect", server.port);
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));  // all of them wait
+        for (int i = 0; i < 10000 && Waiting(*manager) < 1000; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        ASSERT_EQ(Waiting(*manager), 1000u);
         game.Logged();
         auto scripts = game.Lua().lua();
         const auto count = [&] { return scripts->Globals().Get<int>("heard"); };
