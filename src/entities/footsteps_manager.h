@@ -7,8 +7,8 @@
 #include "engine/graphics/texture.h"
 
 /// What the ground is made of at a point, and how a step on it sounds. The scripts hand over a picture of the scene
-/// from above, whose colours name the surfaces, and the records of the steps. Threads: main thread. Example: if (auto*
-/// step = AppFacade::footstepsManager()->getFootstepInfo(x, z)) audio->Play(step->sound);
+/// from above, whose colours name the surfaces, and the records of the steps. Threads: main thread.
+/// Example: if (auto* step = AppFacade::footstepsManager()->getFootstepInfo(x, z)) audio->Play(step->sound);
 namespace ZQ::Mgr {
 
 class FootstepsManager : public Core::UIPage {

@@ -7,8 +7,10 @@
 /// Whether boxes lie in a camera's view, also in one that is wider on some sides, and both as lines that authors can
 /// see. The sides' numbers say by how much it is wider, as parts of half the picture. Lines stay for one frame.
 /// Example: if (DynamicScenes::BoundsEx::IsBoundsInCamera(box, camera)) ...
-/// In a script: engine.onFrame:Add(function() DynamicScene.DebugLinesEx.DrawViewFrustum(eye,
-/// DynamicScene.ColorConst.hitcolor) end)
+/// In a script:
+///     engine.onFrame:Add(function()
+///         DynamicScene.DebugLinesEx.DrawViewFrustum(eye, DynamicScene.ColorConst.hitcolor)
+///     end)
 namespace DynamicScenes {
 
 struct ColorConst {

@@ -23,13 +23,12 @@
 ///         "states": {
 ///           "empty": {},                                                      // shows the layers below
 ///           "skill1": {"clip": "attack1", "speedFrom": "skillSpeed",
-///                      "to": [{"state": "empty", "at": 0.9, "fade": 0.2}, {"state": "empty", "when":
-///                      ["skill_break"]}], "behaviours": [{"type": "ZQ.FwGame.AnimStateEvent", "enterFunc":
-///                      "OnHideSkinMeshes"}]}}},
+///                      "to": [{"state": "empty", "at": 0.9, "fade": 0.2}, {"state": "empty", "when": ["skill_break"]}],
+///                      "behaviours": [{"type": "ZQ.FwGame.AnimStateEvent", "enterFunc": "OnHideSkinMeshes"}]}}},
 ///        {"name": "LookAtLayer", "additive": true, "mask": ["Bip001 Neck"], "weight": 1, "start": "look",
 ///         "states": {"look": {"blend": ["lookAt_x", "lookAt_y"],              // a mixture by one or two floats
-///                             "clips": [{"clip": "look_left", "at": [-90, 0]}, {"clip": "look_right", "at": [90,
-///                             0]}]}}}]}
+///                             "clips": [{"clip": "look_left", "at": [-90, 0]},
+///                                       {"clip": "look_right", "at": [90, 0]}]}}}]}
 ///
 /// A transition waits for all of "when" ("name", "!name", "name > 2", also <, = and !=), and for the moment "at", in
 /// parts of the state's length, in each of its loops. "fade" is in seconds. With "phase" the next state begins at the

@@ -4,8 +4,8 @@
 #include "engine/scene/transform.h"
 
 /// Lets a chain of bones swing after the figure's moves: hair, capes, tails. It runs behind the animators, from the
-/// pose that they gave. Threads: main thread. Example, in a template: {"type": "engine.SpringBone", "damping": 0.2,
-/// "stiffness": 0.1, "gravity": [0, -0.02, 0]}
+/// pose that they gave. Threads: main thread. Example, in a template:
+///     {"type": "engine.SpringBone", "damping": 0.2, "stiffness": 0.1, "gravity": [0, -0.02, 0]}
 namespace engine {
 
 class SpringBone : public Component {

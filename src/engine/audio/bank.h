@@ -14,9 +14,9 @@
 ///        "event:/Fx/Door": {"sounds": ["sounds/door_1.ogg", "sounds/door_2.ogg"],     // one by chance
 ///                           "bus": "bus:/Effects", "3D": [2, 30],  // full until 2 m, silent from 30 m on
 ///                           "volume": 0.8, "pitch": [0.95, 1.05]},
-///        "event:/Fx/Steps": {"by": "Surface", "sounds": {"0": ["sounds/step_grass.ogg"], "1":
-///        ["sounds/step_stone.ogg"]}}, "event:/Music/Town": {"sounds": ["sounds/town.ogg"], "bus": "bus:/Music",
-///        "loop": true, "fade": 2,
+///        "event:/Fx/Steps": {"by": "Surface",
+///                            "sounds": {"0": ["sounds/step_grass.ogg"], "1": ["sounds/step_stone.ogg"]}},
+///        "event:/Music/Town": {"sounds": ["sounds/town.ogg"], "bus": "bus:/Music", "loop": true, "fade": 2,
 ///                              "parameters": {"height": {"volume": [[0, 1], [30, 0.2]]}}},
 ///        "event:/Mix/Tavern": {"snapshot": {"bus:/Effects": 0.4}, "fade": 1}}}
 ///

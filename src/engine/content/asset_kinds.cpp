@@ -100,8 +100,8 @@ T ChoiceOf(const Json& settings, const char* key, const std::string& path,
 }  // namespace
 
 /// The settings of a picture, all of them optional:
-///     {"linear": false, "mipmaps": true, "filter": "point" | "bilinear" | "trilinear", "wrap": "repeat" | "clamp" |
-///     "mirror",
+///     {"linear": false, "mipmaps": true, "filter": "point" | "bilinear" | "trilinear",
+///      "wrap": "repeat" | "clamp" | "mirror",
 ///      "border": [left, bottom, right, top], "pivot": [0.5, 0.5], "pixelsPerUnit": 100, "area": [x, y, width, height],
 ///      "cube": false}
 /// A grey PNG of 16 bits keeps them, and is always linear: a height map.

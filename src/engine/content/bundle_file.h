@@ -29,9 +29,8 @@
 ///     magic (8 bytes), format u32, header size u32, file size u64, CRC-32 of the header u32, 0 u32, digest 16 bytes
 ///     header: text count, asset count, reference count, dependency count (u32 each)
 ///             texts: the end of each in the characters (u32 each), the characters
-///             assets: name, source, kind (texts, u32), packing u32, Adler-32 of a stored blob u32, first reference
-///             u32,
-///                     reference count u32, offset u64, packed size u64, full size u64
+///             assets: name, source, kind (texts, u32), packing u32, Adler-32 of a stored blob u32,
+///                     first reference u32, reference count u32, offset u64, packed size u64, full size u64
 ///             references: bundle, name, kind (texts, u32); dependencies: text u32
 ///     blobs: zlib streams, or the bytes as they are when packing doesn't make them smaller
 namespace engine {

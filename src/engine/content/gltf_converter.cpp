@@ -30,8 +30,7 @@
 /// A file gives these assets. A kind with a single asset names it after the file, "tree.glb" holds the mesh "tree";
 /// otherwise they keep their own names, made unique: "hero.glb:Sword".
 ///     model      JSON: {"nodes": [{"name", "parent" (a position, -1 for none), "position", "rotation" (x, y, z, w),
-///     "scale",
-///                "mesh", "materials": [asset paths, one for each sub-mesh]}]}, parents before their children
+///                "scale", "mesh", "materials": [asset paths, one for each sub-mesh]}]}, parents before their children
 ///     mesh       MeshData; a skinned one has its bones' names, and its own node's placement doesn't matter
 ///     clip       ClipData; the extras of an animation may hold "loop" and
 ///                "events": [{"time", "function", "text", "number"}]

@@ -7,8 +7,8 @@
 
 /// The bytes of a "shader" asset: the text of a .shader file and of everything it includes, by path from the content's
 /// root, so that the client reads it without the content folder and its faults still name file and line.
-/// Example: ReadShader(*sources.Find(sources.files[0].path), sources.files[0].path, reader over Find,
-/// shaderIncludeFolder)
+/// Example: auto& first = sources.files[0].path;
+///          ReadShader(*sources.Find(first), first, readerOverFind, shaderIncludeFolder);
 namespace engine {
 
 constexpr std::string_view shaderIncludeFolder = "shader/include/";

@@ -14,8 +14,8 @@
 /// What a world draws: its cameras, renderers, lights and item sources, and the pipeline that draws them in the frame's
 /// draw stage. Made by the first camera, renderer or light.
 /// The pipeline comes from an asset: the one that was set, else the package's resources/Data/pipeline.asset, else the
-/// one that is described as "engine.DefaultPipeline". Example: world.Get<Rendering>().DrawNow(mesh, material, place,
-/// layer);   // for every camera of this frame
+/// one that is described as "engine.DefaultPipeline".
+/// Example: world.Get<Rendering>().DrawNow(mesh, material, place, layer);   // for every camera of this frame
 namespace engine {
 
 class Mesh;

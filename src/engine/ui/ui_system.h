@@ -13,8 +13,8 @@
 /// The interface of a world: keeps canvases laid out and their meshes fresh, and says what there is to draw.
 /// The frame's layout stage runs `UpdateNow`. Canvases with a camera are drawn by that camera, as items of the
 /// renderer; those without one are drawn straight onto the screen after all cameras. A canvas that doesn't change costs
-/// a comparison a frame and allocates nothing. Example: world.Get<UiSystem>().UpdateNow();   // sizes and texts are
-/// right in this moment
+/// a comparison a frame and allocates nothing.
+/// Example: world.Get<UiSystem>().UpdateNow();   // sizes and texts are right in this moment
 namespace engine {
 
 class LayoutController;

@@ -3,8 +3,8 @@
 
 /// The player's picture as a texture, for effects that read it: the wave over the screen, edges smoothed over time.
 /// The camera itself draws into the pipeline's targets and to the screen as ever; an effect that needs the picture has
-/// it copied first. Threads: main thread. Example: `CameraEffectView` makes one;  engine::Texture* picture =
-/// CustomRenderTarget::Instance->TakePicture(from);
+/// it copied first. Threads: main thread. `CameraEffectView` makes one.
+/// Example: engine::Texture* picture = CustomRenderTarget::Instance->TakePicture(from);
 class CustomRenderTarget : public ImageEffect {
 public:
     static inline engine::Ref<CustomRenderTarget> Instance;

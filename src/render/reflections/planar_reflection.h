@@ -7,8 +7,8 @@
 /// Still water and polished floors: a second camera draws the world as the plane mirrors it, and shaders read the
 /// picture as "_ReflectTexture", in the place where it is seen on the screen. It draws at the end of the frame, when
 /// cameras and figures stand where they will be seen. Give its camera a plain profile and only the layers that are
-/// worth it. Threads: main thread. Example, in a level: {"type": "PlanarReflection", "reflectCamera": "Mirror",
-/// "plane": "../Pond"}
+/// worth it. Threads: main thread.
+/// Example, in a level: {"type": "PlanarReflection", "reflectCamera": "Mirror", "plane": "../Pond"}
 class PlanarReflection final : public engine::Component {
 public:
     engine::Ref<engine::Camera> mainCamera;  // none: the main one

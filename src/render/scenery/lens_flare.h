@@ -7,9 +7,9 @@
 /// The flare of a light: one quad for each element, along the line from the light through the middle of the screen.
 /// What stands before a lamp hides its flare; that of the sun is hidden by whatever stands before the sky. It keeps
 /// itself ahead of the main camera, where the light comes from. Elements that are added later show once the component
-/// is enabled again. Threads: main thread. Example, in a level: {"type": "LensFlare", "m_Mat": "level/town/flare.mat",
-/// "SliceCount": 2,
-///                       "Flares": [{"RayPosition": 0, "Size": [0.6, 0.6]}, {"RayPosition": 1.4, "uvIndex": 2}]}
+/// is enabled again. Threads: main thread. Example, in a level:
+///     {"type": "LensFlare", "m_Mat": "level/town/flare.mat", "SliceCount": 2,
+///      "Flares": [{"RayPosition": 0, "Size": [0.6, 0.6]}, {"RayPosition": 1.4, "uvIndex": 2}]}
 class LensFlare final : public engine::Component {
 public:
     struct FlareSettings {

@@ -79,8 +79,9 @@ private:
 namespace ZQ::Mgr {
 
 /// Done when a button of its box was pressed.
-/// Example: auto box = ui->WaitMessageBox("退出", "真的吗？", "否", "是"); auto wait =
-/// asyncManager->StartRequest(box.Get()); co_await wait;
+/// Example: auto box = ui->WaitMessageBox("退出", "真的吗？", "否", "是");
+///          auto wait = asyncManager->StartRequest(box.Get());
+///          co_await wait;
 class MessageBoxRequest final : public AsyncRequest {
 public:
     bool _isDone = false, isRightButtonClicked = false, isLeftButtonClicked = false;

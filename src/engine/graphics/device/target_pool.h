@@ -6,8 +6,8 @@
 
 /// Temporary targets of a frame, reused by everything that needs the same size, format, samples and sampling.
 /// `EndFrame` takes back whatever was not released and logs it as a leak, once a name; textures that weren't taken for
-/// some frames are destroyed. A target that was released and taken again has undefined contents. Example: auto half =
-/// pool.Get({.width = 320, .height = 180, .format = gpu::Format::R8, .name = "ssaoRt"});
+/// some frames are destroyed. A target that was released and taken again has undefined contents. Example:
+///     auto half = pool.Get({.width = 320, .height = 180, .format = gpu::Format::R8, .name = "ssaoRt"});
 namespace engine::gpu {
 
 class TargetPool {

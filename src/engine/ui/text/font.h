@@ -16,8 +16,8 @@
 /// then glyphs that no text asked for lately make room. Either way the texture corners handed out before are stale, and
 /// the class-wide "rebuilt" notice goes out before the request returns. A text that keeps corners asks for its
 /// characters again in the notice. Notices never nest: what a listener causes is told afterwards. Nothing is thrown out
-/// while one runs, so they come to an end; what doesn't fit then stays blank. Main thread only. Example: auto font =
-/// DynamicFont::FromFile("fonts/game.ttf");
+/// while one runs, so they come to an end; what doesn't fit then stays blank. Main thread only.
+/// Example: auto font = DynamicFont::FromFile("fonts/game.ttf");
 ///          font->Request("Level 7", 24);
 ///          const Glyph& l = font->Get('L', 24);
 namespace engine {
