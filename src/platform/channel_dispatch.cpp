@@ -275,20 +275,19 @@ void ChannelDispatch::OnPlimseyNewZUVOZhifu(Text productId, Text orderId, Text e
                             text(roleLevel), text(vip), productName, serverName, appExtends, sdkUid});
 }
 
-#define CHANNEL(name) type.Method<&GameManager::name>(#name)
 DESCRIBE(GameManager) {
-    CHANNEL(OnLoginByPlatform), CHANNEL(OnLogoutByPlatform), CHANNEL(OnPayByPlatform), CHANNEL(OnCreateRoleByPlatForm);
-    CHANNEL(OnRoleLevelUpByPlatForm), CHANNEL(OnSetServiceParams), CHANNEL(onSetDataWhenRoleExit),
-        CHANNEL(CertificationByPlatForm);
-    CHANNEL(OnvalidUserCount);
+    type.Methods<&GameManager::OnLoginByPlatform, &GameManager::OnLogoutByPlatform, &GameManager::OnPayByPlatform,
+                 &GameManager::OnCreateRoleByPlatForm, &GameManager::OnRoleLevelUpByPlatForm,
+                 &GameManager::OnSetServiceParams, &GameManager::onSetDataWhenRoleExit,
+                 &GameManager::CertificationByPlatForm, &GameManager::OnvalidUserCount>();
 
-    CHANNEL(OnLogin), CHANNEL(OnLogout), CHANNEL(OnUploadRoleInfo), CHANNEL(OnRoleLevelUp), CHANNEL(OnPay);
-    CHANNEL(OnZuvologin), CHANNEL(onZuvologout), CHANNEL(OnZuvoStartPayDialog), CHANNEL(SDKCreateRole),
-        CHANNEL(SDKLoginGame);
-    CHANNEL(SDKPlayerInfo), CHANNEL(onBrasklogout), CHANNEL(BraskSDKCreateRole), CHANNEL(BraskSDKLoginGame);
-    CHANNEL(BraskSDKPlayerInfo), CHANNEL(BraskSDKRoleExit);
-    CHANNEL(OnPelmirLogin), CHANNEL(OnPelmirlogout), CHANNEL(OnPelmirAgreement), CHANNEL(OnPelmirExit);
+    type.Methods<&GameManager::OnLogin, &GameManager::OnLogout, &GameManager::OnUploadRoleInfo,
+                 &GameManager::OnRoleLevelUp, &GameManager::OnPay, &GameManager::OnZuvologin,
+                 &GameManager::onZuvologout, &GameManager::OnZuvoStartPayDialog, &GameManager::SDKCreateRole,
+                 &GameManager::SDKLoginGame, &GameManager::SDKPlayerInfo, &GameManager::onBrasklogout,
+                 &GameManager::BraskSDKCreateRole, &GameManager::BraskSDKLoginGame, &GameManager::BraskSDKPlayerInfo,
+                 &GameManager::BraskSDKRoleExit, &GameManager::OnPelmirLogin, &GameManager::OnPelmirlogout,
+                 &GameManager::OnPelmirAgreement, &GameManager::OnPelmirExit>();
 }
-#undef CHANNEL
 
 }  // namespace ZQ::Mgr

@@ -17,16 +17,16 @@ std::string ChatRecord::ToString() const {
 }
 
 // The table's columns, in this order.
-#define COLUMN(name) type.Field<&ChatRecord::name>(#name)
 DESCRIBE(ChatRecord) {
     type.Base<engine::Counted>();
     type.Summary("A chat message in the chat store.");
     type.Constructor<>();
-    COLUMN(id), COLUMN(mygbId), COLUMN(gbId), COLUMN(channelType), COLUMN(channelID), COLUMN(rolename), COLUMN(school);
-    COLUMN(headFrame), COLUMN(text), COLUMN(voiceText), COLUMN(time), COLUMN(vip), COLUMN(level), COLUMN(serverId);
-    COLUMN(careerLevel), COLUMN(topLevel), COLUMN(hunterLevel), COLUMN(warGodBlessId);
+    type.Fields<&ChatRecord::id, &ChatRecord::mygbId, &ChatRecord::gbId, &ChatRecord::channelType,
+                &ChatRecord::channelID, &ChatRecord::rolename, &ChatRecord::school, &ChatRecord::headFrame,
+                &ChatRecord::text, &ChatRecord::voiceText, &ChatRecord::time, &ChatRecord::vip, &ChatRecord::level,
+                &ChatRecord::serverId, &ChatRecord::careerLevel, &ChatRecord::topLevel, &ChatRecord::hunterLevel,
+                &ChatRecord::warGodBlessId>();
     type.Methods<&ChatRecord::ToString>();
 }
-#undef COLUMN
 
 }  // namespace ZQ::Mgr

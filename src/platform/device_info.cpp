@@ -164,23 +164,22 @@ void DeviceInfo::InstallApk(const std::string& apkPath) {
     AskPhone("InstallApk", {apkPath});
 }
 
-#define DEVICE(name) type.Static<&DeviceInfo::name>(#name)
 DESCRIBE(DeviceInfo) {
     type.Summary("Questions to the phone, and small things that it does for the game.");
-    DEVICE(GetNotchSize), DEVICE(GetIsRoundedrectangle), DEVICE(GetCpuName), DEVICE(GetBatteryLife),
-        DEVICE(GetWifiLevel);
-    DEVICE(GetNetLevel), DEVICE(GetNetWorkType), DEVICE(GetNewWorkName), DEVICE(GetBrightness), DEVICE(SetBrightness);
-    DEVICE(GetDeviceVersion), DEVICE(InitAddObserverNetWork), DEVICE(StartLocation), DEVICE(StopLocation),
-        DEVICE(SetLocateType);
-    DEVICE(IsGpsEnabled), DEVICE(CopyTextToClipboard), DEVICE(IsAppInstalled), DEVICE(OpenAppDetailIntent),
-        DEVICE(OpenGps);
-    DEVICE(IsLocatePermissionAccess), DEVICE(RequestLocatePermission), DEVICE(GetAsmRequestJsonData);
-    DEVICE(SaveScreenShootToLocal), DEVICE(GetTotalMemory), DEVICE(IsSimulator), DEVICE(RestartApp), DEVICE(InstallApk);
-    DEVICE(CheckVrakPermissions), DEVICE(OnGetVRAKPermissions), DEVICE(GetSystemVersion),
-        DEVICE(setAppScreenBrightness);
-    DEVICE(getScreenBrightness), DEVICE(OnSDKLogin), DEVICE(OnSDKLogout), DEVICE(onDeleteAccount), DEVICE(OnQudaoZhifu);
-    DEVICE(OnSDKCustomizeEvent), DEVICE(OnSDKGetHestoral), DEVICE(OnSDKGetIsSDKInit);
+    type.Statics<&DeviceInfo::GetNotchSize, &DeviceInfo::GetIsRoundedrectangle, &DeviceInfo::GetCpuName,
+                 &DeviceInfo::GetBatteryLife, &DeviceInfo::GetWifiLevel, &DeviceInfo::GetNetLevel,
+                 &DeviceInfo::GetNetWorkType, &DeviceInfo::GetNewWorkName, &DeviceInfo::GetBrightness,
+                 &DeviceInfo::SetBrightness, &DeviceInfo::GetDeviceVersion, &DeviceInfo::InitAddObserverNetWork,
+                 &DeviceInfo::StartLocation, &DeviceInfo::StopLocation, &DeviceInfo::SetLocateType,
+                 &DeviceInfo::IsGpsEnabled, &DeviceInfo::CopyTextToClipboard, &DeviceInfo::IsAppInstalled,
+                 &DeviceInfo::OpenAppDetailIntent, &DeviceInfo::OpenGps, &DeviceInfo::IsLocatePermissionAccess,
+                 &DeviceInfo::RequestLocatePermission, &DeviceInfo::GetAsmRequestJsonData,
+                 &DeviceInfo::SaveScreenShootToLocal, &DeviceInfo::GetTotalMemory, &DeviceInfo::IsSimulator,
+                 &DeviceInfo::RestartApp, &DeviceInfo::InstallApk, &DeviceInfo::CheckVrakPermissions,
+                 &DeviceInfo::OnGetVRAKPermissions, &DeviceInfo::GetSystemVersion, &DeviceInfo::setAppScreenBrightness,
+                 &DeviceInfo::getScreenBrightness, &DeviceInfo::OnSDKLogin, &DeviceInfo::OnSDKLogout,
+                 &DeviceInfo::onDeleteAccount, &DeviceInfo::OnQudaoZhifu, &DeviceInfo::OnSDKCustomizeEvent,
+                 &DeviceInfo::OnSDKGetHestoral, &DeviceInfo::OnSDKGetIsSDKInit>();
 }
-#undef DEVICE
 
 }  // namespace ZQ::Utility

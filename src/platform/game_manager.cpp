@@ -274,8 +274,6 @@ static void FetchScripts(GameManager& game, const engine::LuaTable& table) {
     game.SpareFuncC(table);
 }
 
-#define STATE(name) type.State<&GameManager::name>(#name)
-#define METHOD(name) type.Method<&GameManager::name>(#name)
 DESCRIBE(GameManager) {
     type.Base<Core::UIPage>();
     type.Summary("Stands between the game and the phone: clock, fog, launch, SDKs.");
@@ -285,37 +283,41 @@ DESCRIBE(GameManager) {
     type.Constant("AREAID_JV", GameManager::AREAID_JV);
     type.Constant("AREAID_KP", GameManager::AREAID_KP);
     type.Constant("AREAID_YOUKE", GameManager::AREAID_YOUKE);
-    STATE(networkReachability), STATE(nextTime), STATE(grapTime), STATE(_renderTexture), STATE(_tex), STATE(notchSize);
-    STATE(IsRoundedrectangle), STATE(fogLerpTime), STATE(tFogLerp), STATE(resUpdater), STATE(tarResUpdater),
-        STATE(lastStatus);
-    STATE(initSceneEntry), STATE(gameFps), STATE(renderSettings), STATE(ligthList), STATE(SCENE_POSTFIX),
-        STATE(isFocus);
-    STATE(waitForSeconds), STATE(camera), STATE(screenScale), STATE(_platform), STATE(_loginname), STATE(_rolenum);
-    STATE(_serverid), STATE(_channelId);
+    type.States<&GameManager::networkReachability, &GameManager::nextTime, &GameManager::grapTime,
+                &GameManager::_renderTexture, &GameManager::_tex, &GameManager::notchSize,
+                &GameManager::IsRoundedrectangle, &GameManager::fogLerpTime, &GameManager::tFogLerp,
+                &GameManager::resUpdater, &GameManager::tarResUpdater, &GameManager::lastStatus,
+                &GameManager::initSceneEntry, &GameManager::gameFps, &GameManager::renderSettings,
+                &GameManager::ligthList, &GameManager::SCENE_POSTFIX, &GameManager::isFocus,
+                &GameManager::waitForSeconds, &GameManager::camera, &GameManager::screenScale, &GameManager::_platform,
+                &GameManager::_loginname, &GameManager::_rolenum, &GameManager::_serverid, &GameManager::_channelId>();
     type.Properties<&GameManager::gameConfig, &GameManager::gameSetting, &GameManager::colliderMaterial>();
 
-    METHOD(GameTime), METHOD(CloseLoading), METHOD(InitPlatformInfo), METHOD(UpLoadPlayerInfo), METHOD(CheckUpdateRes);
-    METHOD(AddObserverNetWorkChangeCallBack), METHOD(UpdateFPS), METHOD(UpdateFogSetting), METHOD(RegisterPlayerInfo);
-    METHOD(RegisterPlayerGBID), METHOD(UploadLog), METHOD(CallUploadFile), METHOD(PerformanceTest),
-        METHOD(OnApplicationFocus);
+    type.Methods<&GameManager::GameTime, &GameManager::CloseLoading, &GameManager::InitPlatformInfo,
+                 &GameManager::UpLoadPlayerInfo, &GameManager::CheckUpdateRes,
+                 &GameManager::AddObserverNetWorkChangeCallBack, &GameManager::UpdateFPS,
+                 &GameManager::UpdateFogSetting, &GameManager::RegisterPlayerInfo, &GameManager::RegisterPlayerGBID,
+                 &GameManager::UploadLog, &GameManager::CallUploadFile, &GameManager::PerformanceTest,
+                 &GameManager::OnApplicationFocus>();
     type.Statics<&GameManager::ResetPlatformInfo>();
-    METHOD(checkNewApk), METHOD(ShowDownloadMsg), METHOD(ShowNetTypeMsg), METHOD(DownloadAndInstallApk);
-    METHOD(ApkDownloadProgressChanged), METHOD(ApkDownLoadCompleted), STATE(installApkUiView), STATE(installApkCor);
-    METHOD(SetUpLoadSomeInfo), METHOD(GetIMIE2), METHOD(ReUploadEventTravking), METHOD(StartUpload);
-    METHOD(UpLoadPlayerChatInfo), METHOD(StartChatUpload);
-    METHOD(SetScreenScale), METHOD(SetResolution), METHOD(BlitFrameBuffer), METHOD(ReSetCamera), METHOD(CaptureScreen);
-    METHOD(CaptureScreenAndSaveToAlbum), METHOD(SaveImageToAlbum), METHOD(SaveImageToAlbumFinishedCallback);
-    METHOD(VrakLoadHttpsPicture), METHOD(LoadHttpsPicture);
-    METHOD(SetLightMap), METHOD(LoadLightMap), METHOD(UpdateLightmaps), METHOD(SetActiveScene);
-    METHOD(ShowColliderInScene), METHOD(ShowMeshRender), STATE(lightmapData);
-    METHOD(FixClient), METHOD(RuntimeManagerLoadABBanks), METHOD(RuntimeManagerLoadABBanksRoutine);
+    type.Methods<&GameManager::checkNewApk, &GameManager::ShowDownloadMsg, &GameManager::ShowNetTypeMsg,
+                 &GameManager::DownloadAndInstallApk, &GameManager::ApkDownloadProgressChanged,
+                 &GameManager::ApkDownLoadCompleted, &GameManager::SetUpLoadSomeInfo, &GameManager::GetIMIE2,
+                 &GameManager::ReUploadEventTravking, &GameManager::StartUpload, &GameManager::UpLoadPlayerChatInfo,
+                 &GameManager::StartChatUpload, &GameManager::SetScreenScale, &GameManager::SetResolution,
+                 &GameManager::BlitFrameBuffer, &GameManager::ReSetCamera, &GameManager::CaptureScreen,
+                 &GameManager::CaptureScreenAndSaveToAlbum, &GameManager::SaveImageToAlbum,
+                 &GameManager::SaveImageToAlbumFinishedCallback, &GameManager::VrakLoadHttpsPicture,
+                 &GameManager::LoadHttpsPicture, &GameManager::SetLightMap, &GameManager::LoadLightMap,
+                 &GameManager::UpdateLightmaps, &GameManager::SetActiveScene, &GameManager::ShowColliderInScene,
+                 &GameManager::ShowMeshRender, &GameManager::FixClient, &GameManager::RuntimeManagerLoadABBanks,
+                 &GameManager::RuntimeManagerLoadABBanksRoutine>();
+    type.States<&GameManager::installApkUiView, &GameManager::installApkCor, &GameManager::lightmapData>();
     DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.GameManager", "A", &Spare);
     type.Method<&Utility::SpareMethod<"ZQ.Mgr.GameManager.SpareFuncB", &SwitchLog>::Call>("SpareFuncB");
     DESCRIBE_SPARE_REST(Method, "ZQ.Mgr.GameManager", "B", &SpareWithNumber);
     type.Method<&Utility::SpareMethod<"ZQ.Mgr.GameManager.SpareFuncC", &FetchScripts>::Call>("SpareFuncC");
     DESCRIBE_SPARE_REST(Method, "ZQ.Mgr.GameManager", "C", &SpareWithTable);
 }
-#undef STATE
-#undef METHOD
 
 }  // namespace ZQ::Mgr

@@ -249,33 +249,35 @@ void PhoneBridge::InitIosSDKChannelID(const std::string& data) {
     GameLog::Log(engine::Print("platChannelID:{}", platChannelID));
 }
 
-#define BRIDGE(name) type.Method<&GameManager::name>(#name)
 DESCRIBE(GameManager) {
     type.Statics<&GameManager::platFormID, &GameManager::platChannelID, &GameManager::uid, &GameManager::openId>();
     type.States<&GameManager::mobileName, &GameManager::mobileIMEI, &GameManager::isClickZUVO>();
 
-    BRIDGE(getModeInfo), BRIDGE(getIMEIInfo), BRIDGE(getCpuType), BRIDGE(getScreenWidth), BRIDGE(getScreenHeight);
-    BRIDGE(GetAvailMemory), BRIDGE(getIPInfo), BRIDGE(getAndroidPlatFromID), BRIDGE(getAndroidPlatChannelID);
-    BRIDGE(getPlatFormID), BRIDGE(getPlatChannelID), BRIDGE(getIsSDKInit), BRIDGE(GetIMIE1), BRIDGE(OnGetHestoral);
+    type.Methods<&GameManager::getModeInfo, &GameManager::getIMEIInfo, &GameManager::getCpuType,
+                 &GameManager::getScreenWidth, &GameManager::getScreenHeight, &GameManager::GetAvailMemory,
+                 &GameManager::getIPInfo, &GameManager::getAndroidPlatFromID, &GameManager::getAndroidPlatChannelID,
+                 &GameManager::getPlatFormID, &GameManager::getPlatChannelID, &GameManager::getIsSDKInit,
+                 &GameManager::GetIMIE1, &GameManager::OnGetHestoral>();
 
-    BRIDGE(initSDK), BRIDGE(SDKRegister), BRIDGE(SDKAccountSwitch), BRIDGE(SDKCancelPrivacy),
-        BRIDGE(SDKOpenCancellation);
-    BRIDGE(SDKStartChatWeb), BRIDGE(OpenInnerUrl), BRIDGE(ToSdkQuitGame), BRIDGE(customizeEvent),
-        BRIDGE(CheckNeedPermissionState);
-    BRIDGE(OnGetAndroidVantixVoice), BRIDGE(OnPrivacy), BRIDGE(OnDeleteAccount), BRIDGE(OnDeleteAccountByPlatform);
-    BRIDGE(OnTavrinLoginGetHttpResult), BRIDGE(OnSubmitExtendData), BRIDGE(CopyTextToClipboard);
-    BRIDGE(VrakReport), BRIDGE(VrakOpenUrl), BRIDGE(VRAKOpenCreditUrl), BRIDGE(VrakFriendINVITE),
-        BRIDGE(VRAKShareImage);
-    BRIDGE(VRAKShareLink), BRIDGE(VrakShareArk), BRIDGE(JoinQueueServer), BRIDGE(ExitQueueServer);
+    type.Methods<&GameManager::initSDK, &GameManager::SDKRegister, &GameManager::SDKAccountSwitch,
+                 &GameManager::SDKCancelPrivacy, &GameManager::SDKOpenCancellation, &GameManager::SDKStartChatWeb,
+                 &GameManager::OpenInnerUrl, &GameManager::ToSdkQuitGame, &GameManager::customizeEvent,
+                 &GameManager::CheckNeedPermissionState, &GameManager::OnGetAndroidVantixVoice, &GameManager::OnPrivacy,
+                 &GameManager::OnDeleteAccount, &GameManager::OnDeleteAccountByPlatform,
+                 &GameManager::OnTavrinLoginGetHttpResult, &GameManager::OnSubmitExtendData,
+                 &GameManager::CopyTextToClipboard, &GameManager::VrakReport, &GameManager::VrakOpenUrl,
+                 &GameManager::VRAKOpenCreditUrl, &GameManager::VrakFriendINVITE, &GameManager::VRAKShareImage,
+                 &GameManager::VRAKShareLink, &GameManager::VrakShareArk, &GameManager::JoinQueueServer,
+                 &GameManager::ExitQueueServer>();
 
-    BRIDGE(OnFunc_SDKInit), BRIDGE(loginSuccess), BRIDGE(OnSDKLogin), BRIDGE(ZuvologinSuccess),
-        BRIDGE(BraskLoginSuccess);
-    BRIDGE(QrxLoginSuccess), BRIDGE(OnFunc_2_YZDL), BRIDGE(iosLoginSuccess), BRIDGE(loginFail), BRIDGE(OnSDKLogout);
-    BRIDGE(OnBraskSDKLogout), BRIDGE(OnQuoranlogout_Success), BRIDGE(OnDruvan_Login_UID), BRIDGE(OnDruvan_Logout_UID);
-    BRIDGE(OnBraskSDKCertification_Success), BRIDGE(sdkGetHttpInfo), BRIDGE(OnSDKBack), BRIDGE(ScreenChange),
-        BRIDGE(paySuccess);
-    BRIDGE(payFail), BRIDGE(onSDKOpenUrlDouYin), BRIDGE(InitIosSDKPlatFromID), BRIDGE(InitIosSDKChannelID);
+    type.Methods<
+        &GameManager::OnFunc_SDKInit, &GameManager::loginSuccess, &GameManager::OnSDKLogin,
+        &GameManager::ZuvologinSuccess, &GameManager::BraskLoginSuccess, &GameManager::QrxLoginSuccess,
+        &GameManager::OnFunc_2_YZDL, &GameManager::iosLoginSuccess, &GameManager::loginFail, &GameManager::OnSDKLogout,
+        &GameManager::OnBraskSDKLogout, &GameManager::OnQuoranlogout_Success, &GameManager::OnDruvan_Login_UID,
+        &GameManager::OnDruvan_Logout_UID, &GameManager::OnBraskSDKCertification_Success, &GameManager::sdkGetHttpInfo,
+        &GameManager::OnSDKBack, &GameManager::ScreenChange, &GameManager::paySuccess, &GameManager::payFail,
+        &GameManager::onSDKOpenUrlDouYin, &GameManager::InitIosSDKPlatFromID, &GameManager::InitIosSDKChannelID>();
 }
-#undef BRIDGE
 
 }  // namespace ZQ::Mgr

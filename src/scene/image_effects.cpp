@@ -20,16 +20,14 @@ DESCRIBE(Bloom) {
     type.Summary("Settings of a camera's bloom.");
     type.Fields<&Bloom::quality, &Bloom::screenBlendMode, &Bloom::hdr, &Bloom::bloomBlurIterations>();
 }
-#define FIELD(name) type.Field<&MobileBloom::name>(#name)
 DESCRIBE(MobileBloom) {
     type.Base<engine::Component>();
     type.Summary("Settings of a camera's bloom for phones.");
-    FIELD(threshold), FIELD(intensity), FIELD(thresholdEF), FIELD(intensityEF), FIELD(thresholdBg), FIELD(intensityBg);
-    FIELD(thresholdChar), FIELD(intensityChar), FIELD(alphaThreshold), FIELD(blurSize), FIELD(blurIterations),
-        FIELD(blurType);
-    FIELD(displayMode);
+    type.Fields<&MobileBloom::threshold, &MobileBloom::intensity, &MobileBloom::thresholdEF, &MobileBloom::intensityEF,
+                &MobileBloom::thresholdBg, &MobileBloom::intensityBg, &MobileBloom::thresholdChar,
+                &MobileBloom::intensityChar, &MobileBloom::alphaThreshold, &MobileBloom::blurSize,
+                &MobileBloom::blurIterations, &MobileBloom::blurType, &MobileBloom::displayMode>();
 }
-#undef FIELD
 DESCRIBE(Ocean) {
     type.Base<engine::Component>();
     type.Summary("Settings of a scene's sea.");

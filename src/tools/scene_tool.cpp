@@ -377,7 +377,8 @@ std::string Help() {
     return text +
            "Options of all:\n"
            "  --package FOLDER   has the bundles that the scene names assets from (run-data/package)\n"
-           "  --project FOLDER   the designers' project; data files go beside it (content/scripts/project)\n"
+           "  --project FOLDER   the designers' project; what is written goes beside it\n"
+           "                     (content/scripts/project; run-data/project for photo)\n"
            "  --size 960x540     of pictures\n";
 }
 }  // namespace
@@ -407,7 +408,9 @@ int RunSceneTool(const std::vector<std::string>& words, std::string& said) {
         return said = name.empty() ? Help() : Print("there is no tool {}{}\n", name, engine::DidYouMean(name, names)),
                2;
 
-    TheProject() = {.folder = job.Option("project", "content/scripts/project")};
+    // A picture beside the scripts would be published with them.
+    const char* usual = tool->run == Photo ? "run-data/project" : "content/scripts/project";
+    TheProject() = {.folder = job.Option("project", usual)};
     int code = 0;
     try {
         tool->run(job);

@@ -188,47 +188,41 @@ static void Spare() {}
 static void SpareWithNumber(const std::string&, int32_t) {}
 static void SpareWithTable(const engine::LuaTable&) {}
 
-#define STATE(name) type.Static<&PUtil::name>(#name)
 DESCRIBE(PUtil) {
     type.Summary("The client's shared state and utilities.");
-    STATE(AesKey), STATE(AesIv), STATE(abOffset), STATE(luaPS), STATE(resPS), STATE(hasInit), STATE(rdword),
-        STATE(rdworda);
-    STATE(rdwordb), STATE(myConfigInfoString), STATE(myConfigInfo), STATE(myApkVersion);
-    STATE(curResFolder), STATE(isBase), STATE(checkServerBuildVersionIsNew), STATE(isOldPlayerInNewPackcage),
-        STATE(buildVer);
-    STATE(apkVersion), STATE(apkDownloadUrl), STATE(apkSize), STATE(appVersion), STATE(serverConfigVer), STATE(tipUrl);
-    STATE(tipVer), STATE(noticeVer), STATE(noticeUrl), STATE(resVersion), STATE(luaVersion), STATE(enableUpdater);
-    STATE(isRemoveLocalMd5Diff), STATE(downloadCheckMD5), STATE(isDllUpdate), STATE(isPreLoad),
-        STATE(isHideProgerssBar);
-    STATE(iosIsInShenHe), STATE(preUpdateLua), STATE(preUpdateRes), STATE(smallPkgCount), STATE(targetABInfoPath);
-    STATE(targetLuaInfoPath), STATE(isSmallABDownloadFinished), STATE(targetABDownloadIndex),
-        STATE(targetSubpackcageJsonGetDone);
-    STATE(isAvailMemEnoughForTargetABs), STATE(configUrl), STATE(webGameUrl), STATE(isInSide), STATE(myIp),
-        STATE(getipUrl);
-    STATE(flag), STATE(reviewSwitchJson), STATE(new_privacy_url), STATE(iosVersionCode), STATE(IOSAppStoreUrl);
-    STATE(IOSLocalConfigData), STATE(isConnectServer), STATE(servNavType), STATE(serverMapTreeId),
-        STATE(isHestoral_FormDAZ);
-    STATE(platformId), STATE(channelId), STATE(KPChannelId), STATE(JVChannelId), STATE(vrak_channelid),
-        STATE(vrak_session_id);
-    STATE(vrak_session_type), STATE(vrak_pf), STATE(vrak_pfKey), STATE(vrak_openkey), STATE(vrak_openid),
-        STATE(vrak_paytoken);
-    STATE(vrak_user_name), STATE(vrakFriendUrl), STATE(vrak_gameCenter_login), STATE(vrak_install_channel);
-    STATE(vrak_reg_channel), STATE(vrakDirReleaseUrl), STATE(vrakRegChannel), STATE(vrak_pitcute), STATE(loginUrl);
-    STATE(imieUrl1), STATE(imieUrl2), STATE(mobileIMEI), STATE(androidUdid), STATE(isOpenCheckAndroidUdid),
-        STATE(mobilName);
-    STATE(isSimulator), STATE(NET_TYPE_INSIDE), STATE(NET_TYPE_OUTSIDE), STATE(net_type), STATE(commonCfg);
+    type.Statics<
+        &PUtil::AesKey, &PUtil::AesIv, &PUtil::abOffset, &PUtil::luaPS, &PUtil::resPS, &PUtil::hasInit, &PUtil::rdword,
+        &PUtil::rdworda, &PUtil::rdwordb, &PUtil::myConfigInfoString, &PUtil::myConfigInfo, &PUtil::myApkVersion,
+        &PUtil::curResFolder, &PUtil::isBase, &PUtil::checkServerBuildVersionIsNew, &PUtil::isOldPlayerInNewPackcage,
+        &PUtil::buildVer, &PUtil::apkVersion, &PUtil::apkDownloadUrl, &PUtil::apkSize, &PUtil::appVersion,
+        &PUtil::serverConfigVer, &PUtil::tipUrl, &PUtil::tipVer, &PUtil::noticeVer, &PUtil::noticeUrl,
+        &PUtil::resVersion, &PUtil::luaVersion, &PUtil::enableUpdater, &PUtil::isRemoveLocalMd5Diff,
+        &PUtil::downloadCheckMD5, &PUtil::isDllUpdate, &PUtil::isPreLoad, &PUtil::isHideProgerssBar,
+        &PUtil::iosIsInShenHe, &PUtil::preUpdateLua, &PUtil::preUpdateRes, &PUtil::smallPkgCount,
+        &PUtil::targetABInfoPath, &PUtil::targetLuaInfoPath, &PUtil::isSmallABDownloadFinished,
+        &PUtil::targetABDownloadIndex, &PUtil::targetSubpackcageJsonGetDone, &PUtil::isAvailMemEnoughForTargetABs,
+        &PUtil::configUrl, &PUtil::webGameUrl, &PUtil::isInSide, &PUtil::myIp, &PUtil::getipUrl, &PUtil::flag,
+        &PUtil::reviewSwitchJson, &PUtil::new_privacy_url, &PUtil::iosVersionCode, &PUtil::IOSAppStoreUrl,
+        &PUtil::IOSLocalConfigData, &PUtil::isConnectServer, &PUtil::servNavType, &PUtil::serverMapTreeId,
+        &PUtil::isHestoral_FormDAZ, &PUtil::platformId, &PUtil::channelId, &PUtil::KPChannelId, &PUtil::JVChannelId,
+        &PUtil::vrak_channelid, &PUtil::vrak_session_id, &PUtil::vrak_session_type, &PUtil::vrak_pf, &PUtil::vrak_pfKey,
+        &PUtil::vrak_openkey, &PUtil::vrak_openid, &PUtil::vrak_paytoken, &PUtil::vrak_user_name, &PUtil::vrakFriendUrl,
+        &PUtil::vrak_gameCenter_login, &PUtil::vrak_install_channel, &PUtil::vrak_reg_channel,
+        &PUtil::vrakDirReleaseUrl, &PUtil::vrakRegChannel, &PUtil::vrak_pitcute, &PUtil::loginUrl, &PUtil::imieUrl1,
+        &PUtil::imieUrl2, &PUtil::mobileIMEI, &PUtil::androidUdid, &PUtil::isOpenCheckAndroidUdid, &PUtil::mobilName,
+        &PUtil::isSimulator, &PUtil::NET_TYPE_INSIDE, &PUtil::NET_TYPE_OUTSIDE, &PUtil::net_type, &PUtil::commonCfg>();
     type.StaticProperty<&PUtil::isApplePlatform>("isApplePlatform");
 
-    STATE(InitInfo), STATE(getResourceVersionType), STATE(setResourceVersionType), STATE(CheckResourceTypeNeedUpdate);
-    STATE(GetClientVertion), STATE(HasNewApk), STATE(isDebugServer), STATE(isUse32ByteCode), STATE(chickIsInSimulator);
-    STATE(GetDeviceId), STATE(isOpenAmplify), STATE(getSHLoadingStr), STATE(GetTmpFlag), STATE(CheckHaveTmpFlag);
-    STATE(GameRestart), STATE(setAppScreenBrightness), STATE(getScreenBrightness), STATE(GetClientIP);
-    STATE(getHandleSuffixStrInIOS), STATE(LuaDispose);
+    type.Statics<&PUtil::InitInfo, &PUtil::getResourceVersionType, &PUtil::setResourceVersionType,
+                 &PUtil::CheckResourceTypeNeedUpdate, &PUtil::GetClientVertion, &PUtil::HasNewApk,
+                 &PUtil::isDebugServer, &PUtil::isUse32ByteCode, &PUtil::chickIsInSimulator, &PUtil::GetDeviceId,
+                 &PUtil::isOpenAmplify, &PUtil::getSHLoadingStr, &PUtil::GetTmpFlag, &PUtil::CheckHaveTmpFlag,
+                 &PUtil::GameRestart, &PUtil::setAppScreenBrightness, &PUtil::getScreenBrightness, &PUtil::GetClientIP,
+                 &PUtil::getHandleSuffixStrInIOS, &PUtil::LuaDispose>();
     type.Static<&ReadModelName>("InitCommonCfg");
     DESCRIBE_SPARE_GROUP(Static, "ZQ.Utility.PUtil", "A", &Spare);
     DESCRIBE_SPARE_GROUP(Static, "ZQ.Utility.PUtil", "B", &SpareWithNumber);
     DESCRIBE_SPARE_GROUP(Static, "ZQ.Utility.PUtil", "C", &SpareWithTable);
 }
-#undef STATE
 
 }  // namespace ZQ::Utility

@@ -1,8 +1,5 @@
 #include "engine/content/bundle_builder.h"
 
-#include <rapidjson/document.h>
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -15,6 +12,7 @@
 #include <thread>
 
 #include "engine/base/codec.h"
+#include "engine/base/json.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/converters.h"
@@ -27,7 +25,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raise it when a converter writes other bytes for the same source, or more is kept of a bundle: all are made again.
-constexpr int convertersVersion = 13;
+constexpr int convertersVersion = 14;
 
 struct BundleRule {
     std::string pattern, bundle;
@@ -62,23 +60,13 @@ int64_t Nanoseconds(const timespec& time) {
     return time.tv_sec * 1'000'000'000ll + time.tv_nsec;
 }
 
-std::string_view JsonString(const rapidjson::Value& value) {
-    return {value.GetString(), value.GetStringLength()};
+Json ListOf(const std::vector<std::string>& texts) {
+    return Json::Array(texts.begin(), texts.end());
 }
-
-template <class Json>
-void WriteTexts(Json& json, const char* key, const std::vector<std::string>& texts) {
-    json.Key(key);
-    json.StartArray();
-    for (auto& text : texts) json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
-    json.EndArray();
-}
-
-std::vector<std::string> ReadTexts(const rapidjson::Value& object, const char* key) {
+std::vector<std::string> TextsOf(const Json& list) {
     std::vector<std::string> out;
-    if (auto found = object.FindMember(key); found != object.MemberEnd() && found->value.IsArray())
-        for (auto& text : found->value.GetArray())
-            if (text.IsString()) out.emplace_back(JsonString(text));
+    for (auto& text : list)
+        if (text.IsText()) out.push_back(text.Text());
     return out;
 }
 
@@ -137,32 +125,27 @@ bool PackageBuilder::ReadRules(ContentFolder& folder) {
     int line = 0;
     std::string error;
     if (!CheckJson(text, line, error)) return Error(Print("bundles.json:{}: {}", line, error)), false;
-    rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
-        text.data(), text.size());
+    const Json json = Json::Parse(text, "bundles.json", JsonRules::Written);
     auto fault = [&](std::string_view what) { return Error(Print("bundles.json: {}", what)), false; };
     if (!json.IsObject()) return fault("is an object with \"rules\", \"packages\" and \"scripts\"");
-    for (auto& member : json.GetObject()) {
-        auto name = JsonString(member.name);
+    for (auto& [name, value] : json.Members()) {
         if (name == "scripts") {
-            if (!member.value.IsString()) return fault("\"scripts\" is the name of a folder");
-            folder.scripts = JsonString(member.value);
+            if (!value.IsText()) return fault("\"scripts\" is the name of a folder");
+            folder.scripts = value.Text();
         } else if (name == "rules") {
-            if (!member.value.IsArray()) return fault("\"rules\" is a list");
-            for (auto& rule : member.value.GetArray()) {
-                if (!rule.IsObject() || !rule.HasMember("pattern") || !rule["pattern"].IsString() ||
-                    !rule.HasMember("bundle") || !rule["bundle"].IsString())
+            if (!value.IsArray()) return fault("\"rules\" is a list");
+            for (auto& rule : value) {
+                if (!rule["pattern"].IsText() || !rule["bundle"].IsText())
                     return fault("a rule is an object with \"pattern\" and \"bundle\"");
-                rules_.push_back({ToLower(JsonString(rule["pattern"])), ToLower(JsonString(rule["bundle"]))});
+                rules_.push_back({ToLower(rule["pattern"].Text()), ToLower(rule["bundle"].Text())});
             }
         } else if (name == "packages") {
-            if (!member.value.IsArray()) return fault("\"packages\" is a list of lists of patterns");
+            if (!value.IsArray()) return fault("\"packages\" is a list of lists of patterns");
             if (!laterPatterns_.empty()) continue;
-            for (auto& patterns : member.value.GetArray()) {
+            for (auto& patterns : value) {
                 if (!patterns.IsArray()) return fault("\"packages\" is a list of lists of patterns");
                 auto& list = laterPatterns_.emplace_back();
-                for (auto& pattern : patterns.GetArray())
-                    if (pattern.IsString()) list.push_back(ToLower(JsonString(pattern)));
+                for (auto& pattern : TextsOf(patterns)) list.push_back(ToLower(pattern));
             }
         } else
             return fault(Print("has no \"{}\"; did you mean \"rules\", \"packages\" or \"scripts\"?", name));
@@ -173,77 +156,46 @@ bool PackageBuilder::ReadRules(ContentFolder& folder) {
 void PackageBuilder::ReadRecords() {
     std::string text;
     if (!ReadWhole(package_ + "/.build/digests.json", text)) return;
-    rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
-        text.data(), text.size());
     // Anything odd in it only means that more is made again.
-    if (json.HasParseError() || !json.IsObject() || !json.HasMember("files") || !json["files"].IsObject() ||
-        !json.HasMember("bundles") || !json["bundles"].IsObject())
+    Json json;
+    try {
+        json = Json::Parse(text, "digests.json");
+    } catch (const JsonError&) {
         return;
-    for (auto& member : json["files"].GetObject()) {
-        auto& value = member.value;
-        if (!value.IsArray() || value.Size() != 3 || !value[0].IsUint64() || !value[1].IsInt64() ||
-            !value[2].IsString())
-            continue;
-        known_[std::string(JsonString(member.name))] = {"", "", value[0].GetUint64(), value[1].GetInt64(),
-                                                        std::string(JsonString(value[2]))};
     }
-    for (auto& member : json["bundles"].GetObject()) {
-        auto& value = member.value;
-        if (!value.IsObject() || !value.HasMember("key") || !value["key"].IsString() || !value.HasMember("md5") ||
-            !value["md5"].IsString() || !value.HasMember("size") || !value["size"].IsUint64())
-            continue;
-        BundleRecord record{std::string(JsonString(value["key"])),
-                            {std::string(JsonString(value["md5"])), value["size"].GetUint64()}};
-        record.others = ReadTexts(value, "others"), record.assets = ReadTexts(value, "assets"),
-        record.dependencies = ReadTexts(value, "dependencies");
-        record.places = ReadTexts(value, "places"), record.guesses = ReadTexts(value, "guesses"),
-        record.warnings = ReadTexts(value, "warnings");
-        if (value.HasMember("written") && value["written"].IsInt64()) record.written = value["written"].GetInt64();
-        auto paths = ReadTexts(value, "references"), kinds = ReadTexts(value, "kinds");
+    for (auto& [path, value] : json["files"].Members())
+        if (value.size() == 3) known_[path] = {"", "", value[size_t(0)].UInt(), value[1].Int(), value[2].Text()};
+    for (auto& [name, value] : json["bundles"].Members()) {
+        BundleRecord record{value["key"].Text(), {value["md5"].Text(), value["size"].UInt()}};
+        record.others = TextsOf(value["others"]), record.assets = TextsOf(value["assets"]);
+        record.dependencies = TextsOf(value["dependencies"]), record.places = TextsOf(value["places"]);
+        record.guesses = TextsOf(value["guesses"]), record.warnings = TextsOf(value["warnings"]);
+        record.written = value["written"].Int();
+        auto paths = TextsOf(value["references"]), kinds = TextsOf(value["kinds"]);
         if (paths.size() != kinds.size() || paths.size() != record.places.size()) continue;
         for (size_t i = 0; i < paths.size(); ++i) record.references.push_back({paths[i], kinds[i]});
-        records_[std::string(JsonString(member.name))] = std::move(record);
+        records_[name] = std::move(record);
     }
 }
 
 void PackageBuilder::WriteRecords() const {
-    rapidjson::StringBuffer buffer;
-    rapidjson::Writer<rapidjson::StringBuffer> json(buffer);
-    auto text = [&](std::string_view value) {
-        json.String(value.data(), static_cast<rapidjson::SizeType>(value.size()));
-    };
-    json.StartObject();
-    json.Key("files");
-    json.StartObject();
-    for (auto& [lower, source] : sources_) {
-        text(source.path);
-        json.StartArray();
-        json.Uint64(source.size), json.Int64(source.changed), text(source.md5);
-        json.EndArray();
-    }
-    json.EndObject();
-    json.Key("bundles");
-    json.StartObject();
+    Json json, files = Json::Object(), bundles = Json::Object();
+    for (auto& [lower, source] : sources_) files.Set(source.path, Json::Array{source.size, source.changed, source.md5});
     for (auto& [name, record] : records_) {
-        text(name);
-        json.StartObject();
-        json.Key("key"), text(record.key), json.Key("md5"), text(record.file.md5), json.Key("size"),
-            json.Uint64(record.file.size);
-        WriteTexts(json, "others", record.others), WriteTexts(json, "assets", record.assets),
-            WriteTexts(json, "dependencies", record.dependencies);
         std::vector<std::string> paths, kinds;
         for (auto& reference : record.references) paths.push_back(reference.path), kinds.push_back(reference.kind);
-        WriteTexts(json, "references", paths), WriteTexts(json, "kinds", kinds),
-            WriteTexts(json, "places", record.places);
-        WriteTexts(json, "guesses", record.guesses), WriteTexts(json, "warnings", record.warnings);
-        json.Key("written"), json.Int64(record.written);
-        json.EndObject();
+        Json& entry = bundles.Set(name, Json::Object());
+        entry.Set("key", record.key), entry.Set("md5", record.file.md5), entry.Set("size", record.file.size);
+        entry.Set("others", ListOf(record.others)), entry.Set("assets", ListOf(record.assets));
+        entry.Set("dependencies", ListOf(record.dependencies));
+        entry.Set("references", ListOf(paths)), entry.Set("kinds", ListOf(kinds));
+        entry.Set("places", ListOf(record.places));
+        entry.Set("guesses", ListOf(record.guesses)), entry.Set("warnings", ListOf(record.warnings));
+        entry.Set("written", record.written);
     }
-    json.EndObject();
-    json.EndObject();
+    json.Set("files", std::move(files)), json.Set("bundles", std::move(bundles));
     std::string error;
-    WriteWhole(package_ + "/.build/digests.json", {buffer.GetString(), buffer.GetSize()}, error);
+    WriteWhole(package_ + "/.build/digests.json", json.Compact(), error);
 }
 
 void PackageBuilder::FindSources(const ContentFolder& folder) {

@@ -1,9 +1,5 @@
 #include "engine/content/converters.h"
 
-#include <rapidjson/document.h>
-#include <rapidjson/error/en.h>
-#include <rapidjson/reader.h>
-
 #include <algorithm>
 
 #include "engine/base/json.h"
@@ -16,33 +12,15 @@
 namespace engine {
 namespace {
 
-int LineAt(std::string_view text, size_t offset) {
-    return 1 + static_cast<int>(std::count(text.begin(),
-                                           text.begin() + static_cast<ptrdiff_t>(std::min(offset, text.size())), '\n'));
+/// The texts in it that may be paths of assets.
+void FindReferences(const Json& json, std::vector<SourceReference>& references) {
+    for (auto& item : json) FindReferences(item, references);
+    for (auto& [name, member] : json.Members()) FindReferences(member, references);
+    if (!json.IsText()) return;
+    const std::string text = json.Text();
+    if (text.find('/') != text.npos && text.find_first_of("{\n") == text.npos && text.find("://") == text.npos)
+        references.push_back({text, "", json.line});
 }
-
-/// Counts lines along the way, so that a large file is walked once.
-struct JsonWatcher : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, JsonWatcher> {
-    std::string_view text;
-    rapidjson::MemoryStream* stream = nullptr;
-    std::vector<SourceReference>* references = nullptr;
-    size_t counted = 0;
-    int line = 1;
-
-    bool String(const char* characters, rapidjson::SizeType size, bool) {
-        std::string_view value(characters, size);
-        if (!references || value.find('/') == value.npos || value.find_first_of("{\n") != value.npos ||
-            value.find("://") != value.npos)
-            return true;
-        auto here = std::min(stream->Tell(), text.size());
-        line += static_cast<int>(std::count(text.begin() + static_cast<ptrdiff_t>(counted),
-                                            text.begin() + static_cast<ptrdiff_t>(here), '\n'));
-        counted = here;
-        references->push_back({std::string(value), "", line});
-        return true;
-    }
-    bool Key(const char*, rapidjson::SizeType, bool) { return true; }
-};
 
 auto JsonKeeper(std::string kind, bool withReferences) {
     return [kind = std::move(kind), withReferences](ConvertJob& job) {
@@ -194,21 +172,13 @@ const Converter* ConverterOf(std::string_view path) {
 }
 
 bool CheckJson(std::string_view text, int& line, std::string& error, std::vector<SourceReference>* references) {
-    rapidjson::MemoryStream stream(text.data(), text.size());
-    JsonWatcher watcher;
-    watcher.text = text, watcher.stream = &stream, watcher.references = references;
-    // Iterative: a file of a million brackets must not use up the stack.
-    rapidjson::Reader reader;
-    auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag |
-                               rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(stream, watcher);
-    if (result.IsError()) {
-        line = LineAt(text, result.Offset());
-        error = rapidjson::GetParseError_En(result.Code());
-        return false;
-    }
-    // The client's own reader has the last word: what it refuses would only be noticed there.
     try {
-        Json::Parse(text, "", JsonRules::Written);
+        if (!IsUtf8(text)) {
+            for (line = 1; IsUtf8(text.substr(0, text.find('\n'))); ++line) text.remove_prefix(text.find('\n') + 1);
+            return error = "some letters here aren't UTF-8: save the file in that encoding", false;
+        }
+        const Json json = Json::Parse(text, "", JsonRules::Written);
+        if (references) FindReferences(json, *references);
         return true;
     } catch (const JsonError& fault) {
         std::string_view what = fault.what();  // ":line:column: what is wrong"
@@ -223,52 +193,39 @@ void ConvertClip(ConvertJob& job) {
     int line = 0;
     std::string error;
     if (!CheckJson(job.bytes, line, error)) return job.Error(line, error);
-    rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
-        job.bytes.data(), job.bytes.size());
+    const Json json = Json::Parse(job.bytes, job.path, JsonRules::Written);
     auto fault = [&](std::string_view text) { job.Error(0, text); };
     if (!json.IsObject()) return fault("a clip is an object with curves and events");
-    auto number = [](const rapidjson::Value& object, const char* name, float otherwise) {
-        auto found = object.FindMember(name);
-        return found != object.MemberEnd() && found->value.IsNumber() ? found->value.GetFloat() : otherwise;
-    };
-    auto text = [](const rapidjson::Value& object, const char* name) {
-        auto found = object.FindMember(name);
-        return found != object.MemberEnd() && found->value.IsString()
-                   ? std::string(found->value.GetString(), found->value.GetStringLength())
-                   : "";
-    };
     ClipData clip;
-    clip.loop = json.HasMember("loop") && json["loop"].IsTrue();
+    clip.loop = json["loop"].Bool();
     float last = 0;
-    if (json.HasMember("curves")) {
+    if (json.Has("curves")) {
         if (!json["curves"].IsArray()) return fault("\"curves\" is a list");
-        for (auto& entry : json["curves"].GetArray()) {
-            if (!entry.IsObject() || !entry.HasMember("keys") || !entry["keys"].IsArray() || entry["keys"].Empty())
+        for (auto& entry : json["curves"]) {
+            if (!entry["keys"].IsArray() || entry["keys"].empty())
                 return fault("a curve is an object with \"path\", \"property\" and \"keys\"");
             ClipCurve curve;
-            curve.path = text(entry, "path"), curve.property = text(entry, "property");
+            curve.path = entry["path"].Text(), curve.property = entry["property"].Text();
             curve.width = 0;
-            bool hold = entry.HasMember("hold") && entry["hold"].IsTrue();
-            for (auto& key : entry["keys"].GetArray()) {
-                auto numbers =
-                    key.IsArray() && std::ranges::all_of(key.GetArray(), [](auto& value) { return value.IsNumber(); })
-                        ? key.Size()
-                        : 0;
+            for (auto& key : entry["keys"]) {
+                const bool sound =
+                    key.IsArray() && std::ranges::all_of(key, [](auto& value) { return value.IsNumber(); });
+                const auto numbers = sound ? uint32_t(key.size()) : 0;
                 if (curve.width == 0) curve.width = numbers - 1;
                 if (numbers < 2 || numbers > 5 || numbers - 1 != curve.width)
                     return fault(Print(
                         "a key of \"{}\" is a list: the time, then one to four numbers, as many as in the other keys",
                         curve.property));
-                if (!curve.times.empty() && key[0].GetFloat() < curve.times.back())
+                const float time = key[size_t(0)].Float();
+                if (!curve.times.empty() && time < curve.times.back())
                     return fault(Print("the keys of \"{}\" aren't ordered by time", curve.property));
-                curve.times.push_back(key[0].GetFloat());
-                for (uint32_t i = 1; i < numbers; ++i) curve.values.push_back(key[i].GetFloat());
+                curve.times.push_back(time);
+                for (size_t i = 1; i < numbers; ++i) curve.values.push_back(key[i].Float());
             }
-            if (hold) {
+            if (entry["hold"].Bool()) {
                 curve.arrivals.assign(curve.values.size(), 0);
                 curve.departures.assign(curve.values.size(), std::numeric_limits<float>::infinity());
-            } else if (curve.property != "localRotation" && !(entry.HasMember("smooth") && entry["smooth"].IsFalse())) {
+            } else if (curve.property != "localRotation" && entry["smooth"].Bool(true)) {
                 // A smooth way through the keys, level at both ends.
                 curve.arrivals.assign(curve.values.size(), 0);
                 for (size_t key = 1; key + 1 < curve.times.size(); ++key)
@@ -285,16 +242,14 @@ void ConvertClip(ConvertJob& job) {
             clip.curves.push_back(std::move(curve));
         }
     }
-    if (json.HasMember("events") && json["events"].IsArray())
-        for (auto& entry : json["events"].GetArray()) {
-            if (!entry.IsObject() || text(entry, "function").empty())
-                return fault("an event is an object with \"time\" and \"function\"");
-            clip.events.push_back(
-                {number(entry, "time", 0), text(entry, "function"), text(entry, "text"), number(entry, "number", 0)});
-            last = std::max(last, clip.events.back().time);
-        }
+    for (auto& entry : json["events"]) {
+        if (entry["function"].Text().empty()) return fault("an event is an object with \"time\" and \"function\"");
+        clip.events.push_back(
+            {entry["time"].Float(), entry["function"].Text(), entry["text"].Text(), entry["number"].Float()});
+        last = std::max(last, clip.events.back().time);
+    }
     std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);
-    clip.length = number(json, "length", last);
+    clip.length = json["length"].Float(last);
     job.Add({job.Name(), "clip", WriteClip(clip), {}});
 }
 }  // namespace engine

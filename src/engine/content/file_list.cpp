@@ -1,52 +1,39 @@
 #include "engine/content/file_list.h"
 
-#include <rapidjson/document.h>
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
-
 #include <cstdio>
 #include <filesystem>
 
+#include "engine/base/json.h"
 #include "engine/base/text.h"
 
 namespace engine {
 
 std::string WriteFileList(const FileList& list) {
-    rapidjson::StringBuffer buffer;
-    rapidjson::Writer<rapidjson::StringBuffer> json(buffer);
-    auto text = [&](const std::string& value) {
-        json.String(value.data(), static_cast<rapidjson::SizeType>(value.size()));
-    };
-    json.StartObject();
+    Json json = Json::Object();
     for (auto& [name, file] : list) {
-        text(name);
-        json.StartObject();
-        json.Key("md5"), text(file.md5);
-        json.Key("size"), json.Uint64(file.size);
-        json.EndObject();
+        Json& entry = json.Set(name, Json::Object());
+        entry.Set("md5", file.md5);
+        entry.Set("size", file.size);
     }
-    json.EndObject();
-    return {buffer.GetString(), buffer.GetSize()};
+    return json.Compact();
 }
 
 bool ReadFileList(const std::string& path, FileList& list, std::string& error) {
     list.clear();
     std::string content;
     if (!ReadWhole(path, content)) return true;
-    rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag>(content.data(), content.size());
-    auto fault = [&] {
-        return list.clear(), error = Print("{} is no list of files; make the package again", path), false;
-    };
-    if (json.HasParseError() || !json.IsObject()) return fault();
-    for (auto& member : json.GetObject()) {
-        auto& entry = member.value;
-        if (!entry.IsObject() || !entry.HasMember("md5") || !entry["md5"].IsString() || !entry.HasMember("size") ||
-            !entry["size"].IsUint64())
-            return fault();
-        list[member.name.GetString()] = {entry["md5"].GetString(), entry["size"].GetUint64()};
+    Json json;
+    try {
+        json = Json::Parse(content, path);
+    } catch (const JsonError&) {
     }
-    return true;
+    bool sound = json.IsObject();
+    for (auto& [name, entry] : json.Members()) {
+        sound = sound && entry["md5"].IsText() && entry["size"].IsInteger() && entry["size"].Int(-1) >= 0;
+        list[name] = {entry["md5"].Text(), entry["size"].UInt()};
+    }
+    if (!sound) list.clear(), error = Print("{} is no list of files; make the package again", path);
+    return sound;
 }
 
 bool ReadWhole(const std::string& path, std::string& content) {

@@ -1,5 +1,3 @@
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
 #include <tiny_gltf.h>
 
 #include <algorithm>
@@ -14,6 +12,7 @@
 #include <stdexcept>
 
 #include "engine/base/bytes.h"
+#include "engine/base/json.h"
 #include "engine/base/text.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
@@ -64,16 +63,10 @@ glm::mat4 Mirrored(const glm::mat4& m) {
     return out;
 }
 
-using JsonOut = rapidjson::Writer<rapidjson::StringBuffer>;
-
-void JsonText(JsonOut& json, std::string_view text) {
-    json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
-}
-void JsonNumbers(JsonOut& json, const char* key, std::initializer_list<double> numbers) {
-    json.Key(key);
-    json.StartArray();
-    for (double number : numbers) json.Double(std::round(number * 1e6) / 1e6 + 0.0);  // never -0
-    json.EndArray();
+Json Numbers(std::initializer_list<double> numbers) {
+    Json::Array list;
+    for (double number : numbers) list.emplace_back(std::round(number * 1e6) / 1e6 + 0.0);  // never -0
+    return list;
 }
 
 /// The vertices of one primitive before they join their mesh.
@@ -102,7 +95,7 @@ private:
 
     void Pictures();
     void Materials();
-    void TextureTransform(const tinygltf::Material& material, JsonOut& json);
+    void TextureTransform(const tinygltf::Material& material, Json& json);
     void Meshes();
     void Clips();
     void Model();
@@ -389,28 +382,26 @@ bool GltfFile::IsPictured(const tinygltf::Material& material) {
 }
 
 /// A value of an "extras" object as JSON; texts that are an asset's path are noted.
-void JsonExtra(JsonOut& json, const tinygltf::Value& value, std::vector<SourceReference>& references) {
-    if (value.IsNumber()) {
-        json.Double(value.GetNumberAsDouble());
-    } else if (value.IsString()) {
+Json JsonExtra(const tinygltf::Value& value, std::vector<SourceReference>& references) {
+    if (value.IsNumber()) return value.GetNumberAsDouble();
+    if (value.IsString()) {
         auto text = value.Get<std::string>();
-        JsonText(json, text);
         if (text.find('.') != text.npos) references.push_back({text, "texture"});
-    } else if (value.IsArray()) {
-        json.StartArray();
-        for (size_t i = 0; i < value.ArrayLen(); ++i) JsonExtra(json, value.Get(int(i)), references);
-        json.EndArray();
-    } else if (value.IsObject()) {
-        json.StartObject();
-        for (auto& key : value.Keys()) json.Key(key.c_str()), JsonExtra(json, value.Get(key), references);
-        json.EndObject();
-    } else {
-        json.Bool(value.IsBool() && value.Get<bool>());
+        return text;
     }
+    if (value.IsArray()) {
+        Json::Array list;
+        for (size_t i = 0; i < value.ArrayLen(); ++i) list.push_back(JsonExtra(value.Get(int(i)), references));
+        return list;
+    }
+    if (!value.IsObject()) return value.IsBool() && value.Get<bool>();
+    Json object = Json::Object();
+    for (auto& key : value.Keys()) object.Set(key, JsonExtra(value.Get(key), references));
+    return object;
 }
 
 /// Scale and offset of the colour's picture, seen from its lower edge.
-void GltfFile::TextureTransform(const tinygltf::Material& material, JsonOut& json) {
+void GltfFile::TextureTransform(const tinygltf::Material& material, Json& json) {
     auto find = [](const tinygltf::ExtensionMap& extensions) {
         auto found = extensions.find("KHR_texture_transform");
         return found == extensions.end() ? tinygltf::Value() : found->second;
@@ -436,7 +427,7 @@ void GltfFile::TextureTransform(const tinygltf::Material& material, JsonOut& jso
             job_.Warning(0, Print("material \"{}\" places its pictures differently; all lie as the colour's does",
                                   material.name));
     if (scale != glm::vec2(1) || offset != glm::vec2(0))
-        JsonNumbers(json, "textureTransform", {scale.x, scale.y, offset.x, 1 - scale.y - offset.y});
+        json.Set("textureTransform", Numbers({scale.x, scale.y, offset.x, 1 - scale.y - offset.y}));
 }
 
 void GltfFile::Materials() {
@@ -447,20 +438,18 @@ void GltfFile::Materials() {
         auto& material = gltf_.materials[i];
         auto& surface = material.pbrMetallicRoughness;
         ConvertedAsset asset{materialNames_[i], "material", {}, {}};
-        rapidjson::StringBuffer buffer;
-        JsonOut json(buffer);
-        json.StartObject();
+        Json json;
         // Materials name colours as people pick them, glTF linear ones.
         auto srgb = [](double linear) { return double(gpu::LinearToSrgb(float(linear))); };
         if (auto& c = surface.baseColorFactor; c.size() == 4)
-            JsonNumbers(json, "color", {srgb(c[0]), srgb(c[1]), srgb(c[2]), c[3]});
+            json.Set("color", Numbers({srgb(c[0]), srgb(c[1]), srgb(c[2]), c[3]}));
         for (auto [key, texture] : {std::pair("texture", surface.baseColorTexture.index),
                                     {"normalTexture", material.normalTexture.index},
                                     {"metallicRoughnessTexture", surface.metallicRoughnessTexture.index},
                                     {"occlusionTexture", material.occlusionTexture.index},
                                     {"emissionTexture", material.emissiveTexture.index}})
             if (auto path = TexturePath(texture); !path.empty()) {
-                json.Key(key), JsonText(json, path);
+                json.Set(key, path);
                 asset.references.push_back({path, "texture"});
             }
         if (auto& c = material.emissiveFactor; c.size() == 3 && c[0] + c[1] + c[2] > 0) {
@@ -469,20 +458,18 @@ void GltfFile::Materials() {
             if (auto extension = material.extensions.find("KHR_materials_emissive_strength");
                 extension != material.extensions.end() && extension->second.Has("emissiveStrength"))
                 strength = extension->second.Get("emissiveStrength").GetNumberAsDouble();
-            JsonNumbers(json, "emission", {srgb(c[0] * strength), srgb(c[1] * strength), srgb(c[2] * strength)});
+            json.Set("emission", Numbers({srgb(c[0] * strength), srgb(c[1] * strength), srgb(c[2] * strength)}));
         }
         TextureTransform(material, json);
-        json.Key("occlusion"),
-            json.Double(material.occlusionTexture.index < 0 ? 0 : material.occlusionTexture.strength);
+        json.Set("occlusion", material.occlusionTexture.index < 0 ? 0 : material.occlusionTexture.strength);
         for (auto* key : {"values", "keywords"})
-            if (material.extras.Has(key)) json.Key(key), JsonExtra(json, material.extras.Get(key), asset.references);
-        json.Key("metallic"), json.Double(surface.metallicFactor);
-        json.Key("roughness"), json.Double(surface.roughnessFactor);
-        json.Key("alpha"), JsonText(json, ToLower(material.alphaMode));
-        json.Key("cutoff"), json.Double(material.alphaCutoff);
-        json.Key("doubleSided"), json.Bool(material.doubleSided);
-        json.EndObject();
-        asset.bytes = buffer.GetString();
+            if (material.extras.Has(key)) json.Set(key, JsonExtra(material.extras.Get(key), asset.references));
+        json.Set("metallic", surface.metallicFactor);
+        json.Set("roughness", surface.roughnessFactor);
+        json.Set("alpha", ToLower(material.alphaMode));
+        json.Set("cutoff", material.alphaCutoff);
+        json.Set("doubleSided", material.doubleSided);
+        asset.bytes = json.Compact();
         job_.Add(std::move(asset));
     }
 }
@@ -838,19 +825,15 @@ void GltfFile::Clips() {
 
 void GltfFile::Model() {
     ConvertedAsset asset{job_.Name(), "model", {}, {}};
-    rapidjson::StringBuffer buffer;
-    JsonOut json(buffer);
-    json.StartObject();
-    json.Key("nodes");
-    json.StartArray();
+    Json::Array nodes;
     std::vector<int> places(gltf_.nodes.size(), -1);
     int written = 0;
     for (int index : order_) {
         auto& node = gltf_.nodes[static_cast<size_t>(index)];
         int parent = parents_[static_cast<size_t>(index)];
-        json.StartObject();
-        json.Key("name"), JsonText(json, nodeNames_[static_cast<size_t>(index)]);
-        json.Key("parent"), json.Int(parent < 0 ? -1 : places[static_cast<size_t>(parent)]);
+        Json& json = nodes.emplace_back();
+        json.Set("name", nodeNames_[static_cast<size_t>(index)]);
+        json.Set("parent", parent < 0 ? -1 : places[static_cast<size_t>(parent)]);
         places[static_cast<size_t>(index)] = written++;
 
         glm::dvec3 position(0), scale(1);
@@ -870,30 +853,28 @@ void GltfFile::Model() {
         if (auto& v = node.translation; v.size() == 3) position = {v[0], v[1], v[2]};
         if (auto& v = node.scale; v.size() == 3) scale = {v[0], v[1], v[2]};
         if (auto& v = node.rotation; v.size() == 4) rotation = glm::dquat(v[3], v[0], v[1], v[2]);
-        JsonNumbers(json, "position", {-position.x, position.y, position.z});
-        JsonNumbers(json, "rotation", {rotation.x, -rotation.y, -rotation.z, rotation.w});
-        JsonNumbers(json, "scale", {scale.x, scale.y, scale.z});
+        json.Set("position", Numbers({-position.x, position.y, position.z}));
+        json.Set("rotation", Numbers({rotation.x, -rotation.y, -rotation.z, rotation.w}));
+        json.Set("scale", Numbers({scale.x, scale.y, scale.z}));
 
         if (node.mesh >= 0) {
             auto path = job_.path + ":" + meshNames_[{node.mesh, node.skin}];
-            json.Key("mesh"), JsonText(json, path);
+            json.Set("mesh", path);
             asset.references.push_back({path, "mesh"});
-            json.Key("materials");
-            json.StartArray();
+            Json materials = Json::Array();
             for (auto& part : gltf_.meshes[static_cast<size_t>(node.mesh)].primitives) {
                 if (part.mode >= 0 && part.mode < TINYGLTF_MODE_TRIANGLES) continue;
                 auto material =
                     part.material >= 0 ? job_.path + ":" + materialNames_[static_cast<size_t>(part.material)] : "";
-                JsonText(json, material);
+                materials.Add(material);
                 if (!material.empty()) asset.references.push_back({material, "material"});
             }
-            json.EndArray();
+            json.Set("materials", std::move(materials));
         }
-        json.EndObject();
     }
-    json.EndArray();
-    json.EndObject();
-    asset.bytes = buffer.GetString();
+    Json json;
+    json.Set("nodes", std::move(nodes));
+    asset.bytes = json.Compact();
     job_.assets.insert(job_.assets.begin(), std::move(asset));  // the main asset
 }
 

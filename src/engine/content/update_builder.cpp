@@ -1,6 +1,3 @@
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
-
 #include <filesystem>
 #include <map>
 
@@ -88,22 +85,17 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
         for (auto& [name, file] : older.all)
             if (!newer.all.count(name)) changes[name] = {};
         if (!WriteWhole(folder + "diff_info.json", WriteFileList(changes), error)) return false;
-        rapidjson::StringBuffer buffer;
-        rapidjson::Writer<rapidjson::StringBuffer> json(buffer);
-        json.StartArray();
-        json.StartObject();
-        json.Key("buildJob"), json.String("");
-        json.Key("buildVer"), json.String(options.build.c_str());
-        json.Key("size"), json.Uint64(size);
-        json.Key("md5"), json.String("");
-        json.Key("resVer"), json.Int(options.version);
-        json.Key("restempVer"), json.Int(0);
-        json.Key("buildResTemp"), json.Bool(false);
-        json.Key("patchType"), json.Int(1);
-        json.Key("updateType"), json.Int(2);
-        json.EndObject();
-        json.EndArray();
-        patches = buffer.GetString();
+        Json patch;
+        patch.Set("buildJob", "");
+        patch.Set("buildVer", options.build);
+        patch.Set("size", size);
+        patch.Set("md5", "");
+        patch.Set("resVer", options.version);
+        patch.Set("restempVer", 0);
+        patch.Set("buildResTemp", false);
+        patch.Set("patchType", 1);
+        patch.Set("updateType", 2);
+        patches = Json(Json::Array{patch}).Compact();
     }
     // The lists come last: a client that asks before they are there finds no update instead of half of one.
     return WriteWhole(info + "patch_list.json", patches, error) && PublishScripts(before, now, out, error) &&

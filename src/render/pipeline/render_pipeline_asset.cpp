@@ -70,26 +70,30 @@ DESCRIBE(engine::gpu::Format) {
         type.Value(engine::gpu::NameOf(engine::gpu::Format(i)), engine::gpu::Format(i));
 }
 
-#define ASSET_FIELD(name) type.Field<&KalvoRenderPipelineAsset::name>(#name)
 DESCRIBE(KalvoRenderPipelineAsset) {
     type.Base<engine::RenderPipelineAsset>();
     type.Summary("Settings of the render pipeline.");
-    ASSET_FIELD(isUseKalvoCustomPipeline), ASSET_FIELD(supportsDynamicBatching), ASSET_FIELD(lightsUseLinearIntensity);
-    ASSET_FIELD(tonemapMode), ASSET_FIELD(renderTargetFormat), ASSET_FIELD(msaaQuality), ASSET_FIELD(depthBufferBits);
-    ASSET_FIELD(defaultDepthTargetFormat), ASSET_FIELD(gammaSpaceUI), ASSET_FIELD(forceReversedZBuffer);
-    ASSET_FIELD(colorGradingDontAffectParticleLayer), ASSET_FIELD(renderScale), ASSET_FIELD(renderSceneScale);
-    ASSET_FIELD(CharacterShadowReslution), ASSET_FIELD(MainLightShadowReslution),
-        ASSET_FIELD(additionalLightsRenderingMode);
-    ASSET_FIELD(additionalLightsPerObjectLimit), ASSET_FIELD(lightFalloffSRP), ASSET_FIELD(mainLightShadowEnable);
-    ASSET_FIELD(softShadow), ASSET_FIELD(shadowmapBufferBits), ASSET_FIELD(cascadesCount), ASSET_FIELD(shadowDepthBias);
-    ASSET_FIELD(shadowNormalBias), ASSET_FIELD(shadowDistance), ASSET_FIELD(MainLightShadowDistance);
-    ASSET_FIELD(OpaqueTextureDawnSample), ASSET_FIELD(effectSetting), ASSET_FIELD(UseSrpBatcher),
-        ASSET_FIELD(EnablePreZ);
-    ASSET_FIELD(QualityEnableSMAA), ASSET_FIELD(QualityEnableBloom), ASSET_FIELD(QualityEnablePSSR);
-    ASSET_FIELD(QualityEnableCloudShadow), ASSET_FIELD(QualityEnableDistortion), ASSET_FIELD(debugOverDrawEnable),
-        ASSET_FIELD(meshError);
+    type.Fields<&KalvoRenderPipelineAsset::isUseKalvoCustomPipeline, &KalvoRenderPipelineAsset::supportsDynamicBatching,
+                &KalvoRenderPipelineAsset::lightsUseLinearIntensity, &KalvoRenderPipelineAsset::tonemapMode,
+                &KalvoRenderPipelineAsset::renderTargetFormat, &KalvoRenderPipelineAsset::msaaQuality,
+                &KalvoRenderPipelineAsset::depthBufferBits, &KalvoRenderPipelineAsset::defaultDepthTargetFormat,
+                &KalvoRenderPipelineAsset::gammaSpaceUI, &KalvoRenderPipelineAsset::forceReversedZBuffer,
+                &KalvoRenderPipelineAsset::colorGradingDontAffectParticleLayer, &KalvoRenderPipelineAsset::renderScale,
+                &KalvoRenderPipelineAsset::renderSceneScale, &KalvoRenderPipelineAsset::CharacterShadowReslution,
+                &KalvoRenderPipelineAsset::MainLightShadowReslution,
+                &KalvoRenderPipelineAsset::additionalLightsRenderingMode,
+                &KalvoRenderPipelineAsset::additionalLightsPerObjectLimit, &KalvoRenderPipelineAsset::lightFalloffSRP,
+                &KalvoRenderPipelineAsset::mainLightShadowEnable, &KalvoRenderPipelineAsset::softShadow,
+                &KalvoRenderPipelineAsset::shadowmapBufferBits, &KalvoRenderPipelineAsset::cascadesCount,
+                &KalvoRenderPipelineAsset::shadowDepthBias, &KalvoRenderPipelineAsset::shadowNormalBias,
+                &KalvoRenderPipelineAsset::shadowDistance, &KalvoRenderPipelineAsset::MainLightShadowDistance,
+                &KalvoRenderPipelineAsset::OpaqueTextureDawnSample, &KalvoRenderPipelineAsset::effectSetting,
+                &KalvoRenderPipelineAsset::UseSrpBatcher, &KalvoRenderPipelineAsset::EnablePreZ,
+                &KalvoRenderPipelineAsset::QualityEnableSMAA, &KalvoRenderPipelineAsset::QualityEnableBloom,
+                &KalvoRenderPipelineAsset::QualityEnablePSSR, &KalvoRenderPipelineAsset::QualityEnableCloudShadow,
+                &KalvoRenderPipelineAsset::QualityEnableDistortion, &KalvoRenderPipelineAsset::debugOverDrawEnable,
+                &KalvoRenderPipelineAsset::meshError>();
 }
-#undef ASSET_FIELD
 DESCRIBE(ForwardRendererPipeAsset) {
     type.Base<KalvoRenderPipelineAsset>();
 }
@@ -98,36 +102,38 @@ DESCRIBE(DefaultPipelineAsset) {
     type.Base<ForwardRendererPipeAsset>();
 }
 
-#define PROFILE_FIELD(name) type.Field<&KalvoPipelineEffectProfile::name>(#name)
 DESCRIBE(KalvoPipelineEffectProfile) {
     type.Base<engine::Asset>();
     type.Summary("Post effects of a camera.");
-    PROFILE_FIELD(bloomEnable), PROFILE_FIELD(bloomThreshold), PROFILE_FIELD(bloomIntensity),
-        PROFILE_FIELD(bloomWeights);
-    PROFILE_FIELD(bloomScale), PROFILE_FIELD(bloomScatter), PROFILE_FIELD(bloomTint), PROFILE_FIELD(distortionEnable);
-    PROFILE_FIELD(distortionInView), PROFILE_FIELD(distortStrength), PROFILE_FIELD(sunShaftEnable),
-        PROFILE_FIELD(sunShaftIntensity);
-    PROFILE_FIELD(sunShaftSampleStep), PROFILE_FIELD(sunShaftDownSample), PROFILE_FIELD(sunShaftColor),
-        PROFILE_FIELD(ssaoType);
-    PROFILE_FIELD(ssaoNosie), PROFILE_FIELD(ssaoSampleKernelRadius), PROFILE_FIELD(ssaoSampleKernelCount);
-    PROFILE_FIELD(ssaoDownSample), PROFILE_FIELD(ssaoBlurRadius), PROFILE_FIELD(ssaoOnlyShowAO),
-        PROFILE_FIELD(hbaoRadius);
-    PROFILE_FIELD(hbaoMaxRadiusPixels), PROFILE_FIELD(hbaoDownSample), PROFILE_FIELD(hbaoBias),
-        PROFILE_FIELD(hbaoIntensity);
-    PROFILE_FIELD(cloudShadowEnable), PROFILE_FIELD(cloudShadowTex), PROFILE_FIELD(cloudShadowUVSpeed),
-        PROFILE_FIELD(cloudShadowUVTiling);
-    PROFILE_FIELD(cloudShadowIntensity), PROFILE_FIELD(cloudShadowDownSample), PROFILE_FIELD(cloudShadowColor),
-        PROFILE_FIELD(exposure);
-    PROFILE_FIELD(lift), PROFILE_FIELD(useLift), PROFILE_FIELD(gamma), PROFILE_FIELD(useGamma), PROFILE_FIELD(gain),
-        PROFILE_FIELD(useGain);
-    PROFILE_FIELD(offset), PROFILE_FIELD(useOffset), PROFILE_FIELD(colorCurves), PROFILE_FIELD(isGrassOpen),
-        PROFILE_FIELD(isSceneGray);
-    PROFILE_FIELD(planeSSREnable), PROFILE_FIELD(pssrComputeShader), PROFILE_FIELD(planeHeightOfPSSR),
-        PROFILE_FIELD(bgColorOfPSSR);
-    PROFILE_FIELD(fixZFight), PROFILE_FIELD(aaSetting), PROFILE_FIELD(smaaAreaTex), PROFILE_FIELD(smaaSearchTex),
-        PROFILE_FIELD(antialiasingQuality);
+    type.Fields<&KalvoPipelineEffectProfile::bloomEnable, &KalvoPipelineEffectProfile::bloomThreshold,
+                &KalvoPipelineEffectProfile::bloomIntensity, &KalvoPipelineEffectProfile::bloomWeights,
+                &KalvoPipelineEffectProfile::bloomScale, &KalvoPipelineEffectProfile::bloomScatter,
+                &KalvoPipelineEffectProfile::bloomTint, &KalvoPipelineEffectProfile::distortionEnable,
+                &KalvoPipelineEffectProfile::distortionInView, &KalvoPipelineEffectProfile::distortStrength,
+                &KalvoPipelineEffectProfile::sunShaftEnable, &KalvoPipelineEffectProfile::sunShaftIntensity,
+                &KalvoPipelineEffectProfile::sunShaftSampleStep, &KalvoPipelineEffectProfile::sunShaftDownSample,
+                &KalvoPipelineEffectProfile::sunShaftColor, &KalvoPipelineEffectProfile::ssaoType,
+                &KalvoPipelineEffectProfile::ssaoNosie, &KalvoPipelineEffectProfile::ssaoSampleKernelRadius,
+                &KalvoPipelineEffectProfile::ssaoSampleKernelCount, &KalvoPipelineEffectProfile::ssaoDownSample,
+                &KalvoPipelineEffectProfile::ssaoBlurRadius, &KalvoPipelineEffectProfile::ssaoOnlyShowAO,
+                &KalvoPipelineEffectProfile::hbaoRadius, &KalvoPipelineEffectProfile::hbaoMaxRadiusPixels,
+                &KalvoPipelineEffectProfile::hbaoDownSample, &KalvoPipelineEffectProfile::hbaoBias,
+                &KalvoPipelineEffectProfile::hbaoIntensity, &KalvoPipelineEffectProfile::cloudShadowEnable,
+                &KalvoPipelineEffectProfile::cloudShadowTex, &KalvoPipelineEffectProfile::cloudShadowUVSpeed,
+                &KalvoPipelineEffectProfile::cloudShadowUVTiling, &KalvoPipelineEffectProfile::cloudShadowIntensity,
+                &KalvoPipelineEffectProfile::cloudShadowDownSample, &KalvoPipelineEffectProfile::cloudShadowColor,
+                &KalvoPipelineEffectProfile::exposure, &KalvoPipelineEffectProfile::lift,
+                &KalvoPipelineEffectProfile::useLift, &KalvoPipelineEffectProfile::gamma,
+                &KalvoPipelineEffectProfile::useGamma, &KalvoPipelineEffectProfile::gain,
+                &KalvoPipelineEffectProfile::useGain, &KalvoPipelineEffectProfile::offset,
+                &KalvoPipelineEffectProfile::useOffset, &KalvoPipelineEffectProfile::colorCurves,
+                &KalvoPipelineEffectProfile::isGrassOpen, &KalvoPipelineEffectProfile::isSceneGray,
+                &KalvoPipelineEffectProfile::planeSSREnable, &KalvoPipelineEffectProfile::pssrComputeShader,
+                &KalvoPipelineEffectProfile::planeHeightOfPSSR, &KalvoPipelineEffectProfile::bgColorOfPSSR,
+                &KalvoPipelineEffectProfile::fixZFight, &KalvoPipelineEffectProfile::aaSetting,
+                &KalvoPipelineEffectProfile::smaaAreaTex, &KalvoPipelineEffectProfile::smaaSearchTex,
+                &KalvoPipelineEffectProfile::antialiasingQuality>();
 }
-#undef PROFILE_FIELD
 DESCRIBE(PostProcessingAsset) {
     type.Base<KalvoPipelineEffectProfile>();
 }
