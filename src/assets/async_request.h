@@ -34,7 +34,6 @@ public:
     void Update();
     void AddAction(AsyncRequestAction action) { actions.push_back(std::move(action)); }
     void SetAction(AsyncRequestAction action);
-    bool HasStarted() const { return isStared; }
     /// What routines wait for: one object as long as it is held.
     Ptr<AsyncRequestEnumerator> enumerator();
 

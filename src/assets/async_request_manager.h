@@ -24,7 +24,6 @@ public:
     Ptr<engine::RoutineRun> StartRequestCompatibility(AsyncRequest* request);
 
     void EachFrame(float seconds) override;
-    size_t RequestCount() const { return requests.size() + newRequests.size(); }
     size_t BundlePlaces() const { return brListLoading.size(); }
     size_t PendingBundles() const { return brQueuePending.size(); }
 

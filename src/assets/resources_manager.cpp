@@ -173,28 +173,31 @@ engine::Object* ResourcesManager::DisposeOnChangeScene(Ptr<BaseRequest> request)
 
 // --- spawned objects ------------------------------------------------------------------------------------------------
 
+engine::TemplatePool* ResourcesManager::CopiesOf(const std::string& path, const engine::Type* type,
+                                                 const std::function<void(BaseRequest&)>& failed) {
+    engine::SpawnPool& pool = *AppFacade::spawnPool();
+    engine::TemplatePool* copies = pool.Find(path);
+    if (copies && copies->Original()) return copies;  // a clear of the loader takes the originals along
+    Ptr<BaseRequest> request = ResourceManager::LoadAsset(path, type, -1);
+    engine::SceneObject* original = request->sceneObject();
+    if (!original) {
+        failed(*request);
+        request->Dispose();
+        return nullptr;
+    }
+    if (!copies) return pool.Add(engine::Make<engine::TemplatePool>(path, original, request));
+    copies->Renew(original, request);
+    return copies;
+}
 engine::SceneObject* ResourcesManager::SpawnObject(const std::string& assetName, const std::string& assetPath) {
-    engine::SpawnPool* pool = AppFacade::spawnPool();
-    if (!pool) {
+    if (!AppFacade::spawnPool()) {
         engine::Error("{} can't be spawned before START_UP made the spawn pool", assetName);
         return nullptr;
     }
-    engine::TemplatePool* copies = pool->Find(assetPath);
-    if (!copies || !copies->Original()) {  // a clear of the loader takes the originals along
-        Ptr<BaseRequest> request = ResourceManager::LoadAsset(assetPath, &engine::TypeFor<engine::SceneObject>(), -1);
-        engine::SceneObject* original = request->sceneObject();
-        if (!original) {
-            Utility::GameLog::LogError(TAG,
-                                       engine::Print("SpawnObject: {} can't be loaded from {}", assetName, assetPath));
-            request->Dispose();
-            return nullptr;
-        }
-        if (copies)
-            copies->Renew(original, request);
-        else
-            pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
-    }
-    engine::SceneObject* instance = pool->Spawn(assetPath);
+    auto* copies = CopiesOf(assetPath, &engine::TypeFor<engine::SceneObject>(), [&](BaseRequest&) {
+        Utility::GameLog::LogError(TAG, engine::Print("SpawnObject: {} can't be loaded from {}", assetName, assetPath));
+    });
+    engine::SceneObject* instance = copies ? copies->Spawn() : nullptr;
     if (instance) instance->GetTransform().SetLocalScale(engine::vec3(1));
     return instance;
 }

@@ -1,10 +1,15 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "assets/resource_manager.h"
 #include "core/ui_page.h"
+
+namespace engine {
+class TemplatePool;
+}
 
 /// The managers', views' and scripts' door to assets, sprites, scenes and spawned instances; and the policy that says
 /// from which folder each bundle file is read.
@@ -93,6 +98,10 @@ public:
         return dynamic_cast<T*>(DisposeOnChangeScene(std::move(request)));
     }
 
+    /// The spawn pool's copies of a template, which is loaded where it isn't. None for what can't be loaded as one: then
+    /// `failed` is told first.
+    static engine::TemplatePool* CopiesOf(const std::string& path, const engine::Type* type,
+                                          const std::function<void(BaseRequest&)>& failed);
     static engine::SceneObject* SpawnObject(const std::string& assetName, const std::string& assetPath);
     static void DespawnObject(engine::SceneObject* instance);
     bool CheckDownloadEx(const std::string& name, const engine::Type* assetType) { return false; }

@@ -236,11 +236,6 @@ engine::vec3 CameraView::GetCameraRotationAngle() const {
 float CameraView::yaw() const {
     return GetTransform().Euler().y;
 }
-void CameraView::SetYaw(float value) {
-    vec3 euler = engine::ToEuler(targetRotation);
-    targetRotation = engine::FromEuler({euler.x, value, euler.z});
-    GetTransform().SetRotation(targetRotation);
-}
 float CameraView::pitch() const {
     return GetTransform().Euler().x;
 }

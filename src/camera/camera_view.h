@@ -77,7 +77,6 @@ public:
     engine::vec4 GetCameraTargetPosition() const;  // angles and distance it eases to
     vec3 GetCameraRotationAngle() const;
     float yaw() const;
-    void SetYaw(float value);
     float pitch() const;
     void SetPitch(float value);
     vec3 forward() const;  // level

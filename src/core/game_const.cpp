@@ -1,5 +1,6 @@
 #include "core/game_const.h"
 
+#include "engine/scene/layers.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Const {
@@ -86,6 +87,15 @@ DESCRIBE(GameConst) {
                  &GameConst::_StencilReadMask, &GameConst::_LightIntensity, &GameConst::LANGUAGES,
                  &GameConst::tmpFlag>();
 }
+/// Files, shaders and scripts may ask for these by name, and that before the first frame.
+static const bool layersNamed = [] {
+    for (auto [layer, name] : {std::pair(LayerDefine::LAYER_UI, "UI"),
+                               {LayerDefine::LAYER_UI_TOPLOGO, "HUD"},
+                               {LayerDefine::LAYER_GROUND, "Ground"},
+                               {LayerDefine::LAYER_MOWING, "mowing"}})
+        engine::NameLayer(layer, name);
+    return true;
+}();
 DESCRIBE(LayerDefine) {
     type.Summary("Layers of scene objects.");
     type.Constant("LAYER_DEFAULT", LayerDefine::LAYER_DEFAULT);

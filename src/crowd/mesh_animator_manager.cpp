@@ -13,7 +13,6 @@
 #include "engine/graphics/camera.h"
 #include "engine/input/input.h"
 #include "engine/physics/rigid_body.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -25,7 +24,6 @@ using ZQ::ReadField;
 using Manager = MeshAnimatorManager;
 constexpr const char* residentModel = "35102";
 constexpr int64_t eventIds[] = {35, 37, 38, 39, 9527};
-const bool layerNamed = (NameLayer(ZQ::Const::LayerDefine::LAYER_MOWING, "mowing"), true);
 
 // --- monsters -------------------------------------------------------------------------------------------------------
 
@@ -73,7 +71,7 @@ static bool GameHas(const std::string& model) {
 }
 void Manager::Init() {
     if (std::exchange(init, true)) return;
-    lay = LayerNumber("mowing");
+    lay = ZQ::Const::LayerDefine::LAYER_MOWING;
     tree = MakeCrowdTree();
     void (Manager::*const operations[])(LuaTable) = {&Manager::Create, &Manager::Hitted, &Manager::Died,
                                                      &Manager::Destroym, &Manager::LeaveMap};

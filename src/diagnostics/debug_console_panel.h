@@ -27,7 +27,6 @@ public:
     void OnPanelGUI(engine::Gui& gui) override;
     void OnLog(std::string message, std::string stackTrace, engine::LogLevel type);
 
-    int infoCount() const { return m_InfoCount; }
     int warningCount() const { return m_WarningCount; }
     int errorCount() const { return m_ErrorCount; }
     void Clear();

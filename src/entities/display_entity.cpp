@@ -31,6 +31,9 @@ void DisplayEntity::NoProxy() const {
 SceneObject* DisplayEntity::Child(std::string_view path) const {
     return Owner().Find(path);
 }
+engine::Transform* AgentOf(const DisplayEntity* entity) {
+    return entity && entity->positionAgent ? &entity->positionAgent->GetTransform() : nullptr;
+}
 void DisplayEntity::TakeLayer(SceneObject& object) const {
     object.SetLayer(Owner().Layer());
 }

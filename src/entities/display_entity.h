@@ -253,4 +253,6 @@ private:
     bool init = false, clientAnimMove = false;
     Ref<SceneObject> bodyCopy;
 };
+/// The place of the figure itself, which moves within its entity. None without an entity, or before it has a figure.
+engine::Transform* AgentOf(const DisplayEntity* entity);
 }  // namespace ZQ::Entites

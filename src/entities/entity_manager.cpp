@@ -51,17 +51,11 @@ void EntityManager::LoadEntityModel(const std::string& name, const LuaTable& pro
     if (!componentTypes.count(name))
         throw engine::ScriptError(engine::Print("EntityConfig.entityTypes has no entity \"{}\"", name));
     engine::SpawnPool* pool = AppFacade::spawnPool();
-    auto* resources = AppFacade::resManager();
-    std::string path = "adapter/actors/" + name + ".prefab";
-    engine::TemplatePool* templates = pool ? pool->Find(path) : nullptr;
-    if (pool && resources && (!templates || !templates->Original())) {
-        auto request = resources->LoadAsset(path);
-        SceneObject* loaded = request->sceneObject();
-        if (!loaded) return GameLog::LogError("Load dropItem failed! " + name);
-        if (templates)
-            templates->Renew(loaded, request);
-        else
-            templates = pool->Add(engine::Make<engine::TemplatePool>(path, loaded, request));
+    engine::TemplatePool* templates = nullptr;
+    if (pool) {
+        templates = ResourcesManager::CopiesOf("adapter/actors/" + name + ".prefab", nullptr,
+                                               [&](auto&) { GameLog::LogError("Load dropItem failed! " + name); });
+        if (!templates) return;
     }
     // A plain copy: it ends with its entity, and nothing of it is used again.
     SceneObject* object = templates ? engine::Instantiate(*templates->Original(), &pool->Owner()) : nullptr;

@@ -67,7 +67,7 @@ void EntityPlayer::EachFrame(float seconds) {
 
 engine::Transform* EntityPlayer::rebornNode() const {
     if (skeletonView) return skeletonView->rebornNode.Get();
-    return positionAgent ? &positionAgent->GetTransform() : nullptr;
+    return AgentOf(this);
 }
 
 // --- jumps ----------------------------------------------------------------------------------------------------------

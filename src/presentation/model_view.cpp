@@ -166,7 +166,7 @@ void ModelView::ChangeSimpleModel(const SimpleModel& model) {
 void ModelView::ChangeAvatarModel(const LuaTable& avatarInfo, const std::string& animatorInfo, bool noAnim,
                                   float modelScale, bool flyAnime) {
     if (!avatarModel || !modelLoader) return;
-    if (entity && entity->positionAgent) entity->positionAgent->GetTransform().SetLocalScale(vec3(modelScale));
+    if (Transform* agent = AgentOf(entity.Get())) agent->SetLocalScale(vec3(modelScale));
     auto physique = ReadField<int32_t>(avatarInfo, "physique");
     if (MakeRoom(Kind::Avatar, physique)) avatarModel->SetLoadingState(true);
     QueueStart(true);
@@ -231,9 +231,6 @@ static void Align(Transform& rider, const Transform& riderBone, Transform& targe
     rider.SetEuler(rider.Euler() + turn);
     rider.SetPosition(rider.Position() + target.Position() - riderBone.Position());
 }
-static Transform* AgentOf(const Entites::DisplayEntity& entity) {
-    return entity.positionAgent ? &entity.positionAgent->GetTransform() : nullptr;
-}
 /// The mount comes along with the rider.
 void ModelView::TakeMount(Entites::DisplayEntity& mount, Transform& home) {
     if (mount.modelView) mount.modelView->rider_ = this;
@@ -241,7 +238,7 @@ void ModelView::TakeMount(Entites::DisplayEntity& mount, Transform& home) {
     place.SetParent(&home, false);
     mount.Owner().SetLayer(home.Owner().Layer(), true);
     TransformEx::ResetValue(place);
-    if (Transform* agent = AgentOf(mount)) TransformEx::ResetValue(*agent);
+    if (Transform* agent = AgentOf(&mount)) TransformEx::ResetValue(*agent);
 }
 
 void ModelView::HangMount(const LuaTable& mountProxy) {
@@ -268,7 +265,7 @@ void ModelView::HangMountOnUI(Entites::DisplayEntity* pEntity, Entites::DisplayE
     Transform* riderBone = view->skeletonView->GetAvatarBone("HP_mount_sit");
     if (!rider || !target || !riderBone) return;
     view->TakeMount(*mountEntity, view->GetTransform());
-    if (Transform* agent = AgentOf(*mountEntity)) agent->SetLocalScale(scale);
+    if (Transform* agent = AgentOf(mountEntity)) agent->SetLocalScale(scale);
     Align(*rider, *riderBone, *target);
 }
 void ModelView::UnHangMount(const LuaTable& mountProxy) {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "core/game_const.h"
 #include "engine/graphics/graphics.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -78,7 +78,7 @@ void TerrainMesh::InitMesh(engine::vec2 coordinate, engine::SceneObject& object)
     for (vec3 point : block.positions) block.uv0.push_back(engine::vec2(point.x, point.z) / 256.0f);
     terrain = &object;
     mesh = engine::Mesh::Make("TerrainMesh", std::move(block));
-    object.SetLayer(std::max(0, engine::LayerNumber("Ground")));
+    object.SetLayer(ZQ::Const::LayerDefine::LAYER_GROUND);
     auto* renderer = object.GetOrAddComponent<engine::MeshRenderer>();
     renderer->SetMesh(mesh.Get());
     engine::Material* mat = data ? data->mat.Get() : nullptr;

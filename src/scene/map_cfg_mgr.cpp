@@ -15,7 +15,6 @@
 #include "engine/graphics/rendering.h"
 #include "engine/navigation/navigation.h"
 #include "engine/physics/collider.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -265,7 +264,7 @@ void TerrainDepthPrePass::Init() {
     count = int(terrains.size());
 }
 void TerrainDepthPrePass::WhenStarted() {
-    layer = std::max(0, engine::LayerNumber("Ground"));
+    layer = ZQ::Const::LayerDefine::LAYER_GROUND;
 }
 void TerrainDepthPrePass::EachFrame(float) {
     engine::Camera* camera = engine::Camera::Main();

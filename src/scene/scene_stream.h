@@ -42,7 +42,6 @@ public:
     void RegistRefreshFinishedCallback(engine::Callback<void()> action);
     SceneObject* FindSceneObjectById(int id) const;
     void Dispose();
-    size_t LoadedCount() const { return m_LoadedObjectLinkedList.size(); }
 
 protected:
     virtual bool OnShow(SceneObject& object) = 0;

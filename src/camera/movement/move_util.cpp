@@ -24,9 +24,6 @@ constexpr float steepest = 60;  // degrees from up: steeper is a wall
 static bool IsWall(vec3 normal) {
     return engine::Angle(normal, up) > steepest;
 }
-static engine::Transform* AgentOf(const Entity* entity) {
-    return entity && entity->positionAgent ? &entity->positionAgent->GetTransform() : nullptr;
-}
 static vec3 TiltedUp(vec3 direction, float degrees) {
     return engine::AngleAxis(degrees, engine::Normalized(glm::cross(direction, up))) * direction;
 }

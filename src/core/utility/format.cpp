@@ -115,8 +115,8 @@ std::string FixedText(DecimalDigits number, int decimals, bool grouped = false) 
     return Signed(number, text);
 }
 
-/// "0.00", "#,##0", "0%;-0%;none" and the like.
-std::string CustomText(DecimalDigits number, std::string_view format) {
+/// The parts of a custom format between its ';': for positive numbers, negative ones and zero.
+std::vector<std::string_view> SectionsOf(std::string_view format) {
     std::vector<std::string_view> sections;
     size_t begin = 0;
     char quote = 0;
@@ -133,65 +133,112 @@ std::string CustomText(DecimalDigits number, std::string_view format) {
         }
     }
     if (sections.empty()) sections.push_back(format);  // a quote that never ends
-    bool ownNegative = number.negative && sections.size() > 1 && !sections[1].empty();
-    std::string_view section = number.IsZero() && sections.size() > 2 && !sections[2].empty() ? sections[2]
-                               : ownNegative                                                  ? sections[1]
-                                                                                              : sections[0];
+    return sections;
+}
 
-    struct Plan {
-        int whole = 0, fraction = 0;              // places
-        int firstZero = INT32_MAX, lastZero = 0;  // zeros that are written anyway: place before, count after the point
-        bool grouped = false, scientific = false, plus = false;
-        int divide = 0, multiply = 0, exponentDigits = 0;
-    } plan;
-    bool point = false;
-    int commas = 0;
-    auto scan = [&](auto&& literal, auto&& place, auto&& dot, auto&& exponent) {
-        for (size_t i = 0; i < section.size(); ++i) {
-            char c = section[i];
-            if (c == '\'' || c == '"') {
-                for (++i; i < section.size() && section[i] != c; ++i) literal(section[i]);
-            } else if (c == '\\') {
-                if (++i < section.size()) literal(section[i]);
-            } else if (c == '0' || c == '#') {
-                place(c);
-            } else if (c == '.') {
-                dot();
-            } else if (c == ',') {
-                ++commas;
-            } else if (size_t digits =
-                           i + 1 + (i + 1 < section.size() && (section[i + 1] == '+' || section[i + 1] == '-'));
-                       (c == 'E' || c == 'e') && digits < section.size() && section[digits] == '0') {
-                size_t end = std::min(section.find_first_not_of('0', digits), section.size());
-                exponent(c, section[i + 1] == '+', int(end - digits));
-                i = end - 1;
-            } else {
-                literal(c);
-            }
+/// Tells `reader` what stands in a section, from left to right.
+template <class Reader>
+void ReadSection(std::string_view section, Reader& reader) {
+    for (size_t i = 0; i < section.size(); ++i) {
+        char c = section[i];
+        if (c == '\'' || c == '"') {
+            for (++i; i < section.size() && section[i] != c; ++i) reader.Literal(section[i]);
+        } else if (c == '\\') {
+            if (++i < section.size()) reader.Literal(section[i]);
+        } else if (c == '0' || c == '#') {
+            reader.Place(c);
+        } else if (c == '.') {
+            reader.Point();
+        } else if (c == ',') {
+            reader.Comma();
+        } else if (size_t digits = i + 1 + (i + 1 < section.size() && (section[i + 1] == '+' || section[i + 1] == '-'));
+                   (c == 'E' || c == 'e') && digits < section.size() && section[digits] == '0') {
+            size_t end = std::min(section.find_first_not_of('0', digits), section.size());
+            reader.Exponent(c, section[i + 1] == '+', int(end - digits));
+            i = end - 1;
+        } else {
+            reader.Literal(c);
         }
-    };
-    scan(
-        [&](char c) {
-            if (c == '%') plan.multiply += 2;
-        },
-        [&](char c) {
-            if (commas && !point && plan.whole) plan.grouped = true;
-            commas = 0;
-            if (point) {
-                ++plan.fraction;
-                if (c == '0') plan.lastZero = plan.fraction;
-            } else {
-                if (c == '0') plan.firstZero = std::min(plan.firstZero, plan.whole);
-                ++plan.whole;
-            }
-        },
-        [&] {
-            if (!point) plan.divide = commas * 3;
-            commas = 0, point = true;
-        },
-        [&](char, bool plus, int digits) { plan.scientific = true, plan.plus = plus, plan.exponentDigits = digits; });
-    if (!point) plan.divide = commas * 3;
+    }
+}
 
+/// What a section wants of the number.
+struct SectionPlan {
+    int whole = 0, fraction = 0;              // places
+    int firstZero = INT32_MAX, lastZero = 0;  // zeros that are written anyway: place before, count after the point
+    bool grouped = false, scientific = false, point = false;
+    int divide = 0, multiply = 0;  // by powers of ten
+    int commas = 0;                // since the last place
+
+    explicit SectionPlan(std::string_view section) {
+        ReadSection(section, *this);
+        if (!point) divide = commas * 3;
+    }
+    void Literal(char c) {
+        if (c == '%') multiply += 2;
+    }
+    void Place(char c) {
+        if (commas && !point && whole) grouped = true;
+        commas = 0;
+        if (point) {
+            ++fraction;
+            if (c == '0') lastZero = fraction;
+        } else {
+            if (c == '0') firstZero = std::min(firstZero, whole);
+            ++whole;
+        }
+    }
+    void Point() {
+        if (!point) divide = commas * 3;
+        commas = 0, point = true;
+    }
+    void Comma() { ++commas; }
+    void Exponent(char, bool, int) { scientific = true; }
+};
+
+/// Puts a number that is rounded already into the places of its section.
+struct SectionWriter {
+    const SectionPlan& plan;
+    const DecimalDigits& number;
+    const int exponent;
+    std::string text, whole = number.point > 0 ? number.Whole() : "";
+    int fraction = std::max(plan.lastZero, std::min(plan.fraction, int(number.digits.size()) - number.point));
+    int placesLeft = plan.whole, written = 0;
+    bool point = false;
+
+    void Literal(char c) { text += c; }
+    void Place(char) {
+        if (point) {
+            if (written < fraction) text += number.At(number.point + written++);
+            return;
+        }
+        // The first place takes all digits that have none of their own.
+        while (int(whole.size()) - written >= placesLeft && written < int(whole.size())) {
+            text += whole[size_t(written++)];
+            size_t left = whole.size() - size_t(written);
+            if (plan.grouped && left && left % 3 == 0) text += ',';
+            if (int(left) < placesLeft) break;
+        }
+        --placesLeft;
+    }
+    void Point() {
+        if (point) return;
+        if (!plan.whole) text += whole;
+        point = true, written = 0;
+        if (fraction > 0) text += '.';
+    }
+    void Comma() {}
+    void Exponent(char letter, bool plus, int digits) { text += ExponentText(letter, exponent, digits, plus); }
+};
+
+/// "0.00", "#,##0", "0%;-0%;none" and the like.
+std::string CustomText(DecimalDigits number, std::string_view format) {
+    const auto sections = SectionsOf(format);
+    const bool ownNegative = number.negative && sections.size() > 1 && !sections[1].empty();
+    const std::string_view section = number.IsZero() && sections.size() > 2 && !sections[2].empty() ? sections[2]
+                                     : ownNegative                                                  ? sections[1]
+                                                                                                    : sections[0];
+    const SectionPlan plan(section);
     int exponent = 0;
     if (!number.IsZero()) {
         number.point += plan.multiply - plan.divide;
@@ -203,39 +250,12 @@ std::string CustomText(DecimalDigits number, std::string_view format) {
             number.Round(number.point + plan.fraction);
         }
     }
-
-    std::string whole = number.point > 0 ? number.Whole() : "";
-    int least = plan.firstZero == INT32_MAX ? 0 : plan.whole - plan.firstZero;
-    if (int(whole.size()) < least) whole.insert(0, size_t(least) - whole.size(), '0');
-    int fraction = std::max(plan.lastZero, std::min(plan.fraction, int(number.digits.size()) - number.point));
-
-    std::string text;
-    if (number.negative && !ownNegative) text = "-";
-    int placesLeft = plan.whole, written = 0;
-    point = false, commas = 0;
-    scan([&](char c) { text += c; },
-         [&](char) {
-             if (point) {
-                 if (written < fraction) text += number.At(number.point + written++);
-                 return;
-             }
-             // The first place takes all digits that have none of their own.
-             while (int(whole.size()) - written >= placesLeft && written < int(whole.size())) {
-                 text += whole[size_t(written++)];
-                 size_t left = whole.size() - size_t(written);
-                 if (plan.grouped && left && left % 3 == 0) text += ',';
-                 if (int(left) < placesLeft) break;
-             }
-             --placesLeft;
-         },
-         [&] {
-             if (point) return;
-             if (!plan.whole) text += whole;
-             point = true, written = 0;
-             if (fraction > 0) text += '.';
-         },
-         [&](char letter, bool plus, int digits) { text += ExponentText(letter, exponent, digits, plus); });
-    return text;
+    SectionWriter writer{plan, number, exponent};
+    const int least = plan.firstZero == INT32_MAX ? 0 : plan.whole - plan.firstZero;
+    if (int(writer.whole.size()) < least) writer.whole.insert(0, size_t(least) - writer.whole.size(), '0');
+    if (number.negative && !ownNegative) writer.text = "-";
+    ReadSection(section, writer);
+    return writer.text;
 }
 
 std::string HexText(uint64_t value, bool upper, int least) {

@@ -29,9 +29,7 @@ public:
     void UpdateAgain(float seconds);
     void SetTimeZero() { nowTime = allTime = 0; }
     float NowTime() const { return nowTime; }
-    void SetNowTime(float time);
     bool IsRun() const { return isRun; }
-    void SetIsRun(bool run);
 
 protected:
     float LoopPart() const { return m_LifeTime > 0 ? nowTime / m_LifeTime : 1; }

@@ -98,14 +98,6 @@ void WaitAgaindUpdate::End() {
     Run();
     isRun = false;
 }
-void WaitAgaindUpdate::SetNowTime(float time) {
-    nowTime = time;
-    if (time == 0) allTime = 0;
-}
-void WaitAgaindUpdate::SetIsRun(bool run) {
-    isRun = run;
-    if (run && funcEnum == FuncEnum::NULL_) OnStart();
-}
 
 // --- shader values ---------------------------------------------------------------------------------------------------
 

@@ -21,10 +21,6 @@ using engine::Transform;
 using engine::vec3;
 using Entites::DisplayEntity;
 
-static Transform* AgentOf(const DisplayEntity* entity) {
-    return entity && entity->positionAgent ? &entity->positionAgent->GetTransform() : nullptr;
-}
-
 void EffectView::RunHooks(EffectData& effect, Transform& instance) {
     const LuaTable& description = effect.luaTable;
     UpdateZhangXinLeiEffect(description, instance);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "assets/resource_manager.h"
+#include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
@@ -153,29 +153,17 @@ static NameAndPath Resources(const LuaTable& description) {
 Transform* EffectView::LoadEffect(const LuaTable& description) {
     auto [name, path] = Resources(description);
     if (path.empty()) return nullptr;
-    engine::SpawnPool* pool = AppFacade::spawnPool();
-    if (!pool) {
+    if (!AppFacade::spawnPool()) {
         GameLog::LogError("EffectView", "no spawn pool yet: effects play after START_UP");
         return nullptr;
     }
-    engine::TemplatePool* copies = pool->Find(path);
-    if (!copies || !copies->Original()) {  // a clear of the loader takes the originals along
-        auto request = Framework::ResourceManager::LoadAsset(path, nullptr, -1);
-        SceneObject* original = request->sceneObject();
-        if (!original) {
-            if (!request->res())
-                GameLog::Log("load ab fail:" + path);
-            else
-                GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!", name, path));
-            request->Dispose();
-            return nullptr;
-        }
-        if (copies)
-            copies->Renew(original, request);
+    auto* copies = Mgr::ResourcesManager::CopiesOf(path, nullptr, [&](Framework::BaseRequest& request) {
+        if (!request.res())
+            GameLog::Log("load ab fail:" + path);
         else
-            pool->Add(Make<engine::TemplatePool>(path, original, request));
-    }
-    SceneObject* instance = pool->Spawn(path);
+            GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!", name, path));
+    });
+    SceneObject* instance = copies ? copies->Spawn() : nullptr;
     return instance ? &instance->GetTransform() : nullptr;
 }
 
@@ -319,14 +307,30 @@ void EffectView::HangAgain() {
             UpdateEffectTransform(effect->luaTable, *effect->effectTrans, effect->mountType);
 }
 
-static bool OneOf(EffectView::EffectMountType type, unsigned bits) {
-    return unsigned(type) < 32 && bits >> unsigned(type) & 1;
+/// Effects in the world, on the screen and at a bone's height are not the figure's own.
+static bool IsOnFigure(EffectView::EffectMountType type) {
+    using enum EffectView::EffectMountType;
+    switch (type) {
+        case Local:
+        case FollowBone:
+        case FollowPosition:
+        case FollowPositionAndRotation:
+        case HangWeapon:
+        case HangTarget:
+        case HangWeapon_Top:
+        case HangWeapon_Center:
+        case HangWeapon_Bottom:
+            return true;
+        default:
+            return false;
+    }
 }
-void EffectView::SetShown(unsigned mountTypes, bool shown) {
+void EffectView::SetShown(bool shown) {
     Walk walk(*this);
     for (size_t i = 0; i < effects.size(); ++i) {
         Ptr<EffectData> effect = effects[i];
-        if (effect->isScraped || !OneOf(effect->mountType, mountTypes)) continue;
+        if (effect->isScraped || !IsOnFigure(effect->mountType)) continue;
+        if (shown && effect->mountType == EffectMountType::Local) continue;  // stays hidden to its end
         if (Transform* instance = effect->effectTrans.Get())
             instance->Owner().SetActive(shown);
         else
@@ -334,10 +338,10 @@ void EffectView::SetShown(unsigned mountTypes, bool shown) {
     }
 }
 void EffectView::HideEffect() {
-    SetShown(0x1F0F, false);
+    SetShown(false);
 }
 void EffectView::ShowEffect() {
-    SetShown(0x1F0E, true);  // those of type Local stay hidden to their end
+    SetShown(true);
 }
 
 Transform* EffectView::GetEffect(int64_t id) const {

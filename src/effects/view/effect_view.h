@@ -148,7 +148,7 @@ private:
     void SetUp(EffectData& effect, engine::Transform& instance);
     static void CallBack(EffectData& effect);
     void DestroyEffect(const Ptr<EffectData>& effect, bool force);
-    void SetShown(unsigned mountTypes, bool shown);
+    void SetShown(bool shown);
     void StopWhere(const std::function<bool(const EffectData&)>& wanted);
     void RemoveAllPredicate();
     engine::Routine FreezeFor(float seconds);

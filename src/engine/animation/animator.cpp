@@ -69,8 +69,6 @@ private:
     static void Move(Animator& animator, vec3 way, const quat& turn) {
         Transform& place = animator.GetTransform();
         animator.deltaPosition_ = place.VectorToWorld(way);
-        quat rotation = place.Rotation();
-        animator.deltaRotation_ = rotation * turn * glm::inverse(rotation);
         if (way == vec3(0) && turn == identity) return;
         bool told = false;
         Ref<Animator> alive = &animator;
@@ -79,7 +77,7 @@ private:
                 told = true, receiver->OnRootMotion(animator);
         if (told) return;
         place.SetPosition(place.Position() + animator.deltaPosition_);
-        place.SetRotation(animator.deltaRotation_ * rotation);
+        place.SetRotation(place.Rotation() * turn);
     }
 
     /// Those whose bones count in this frame. Who hangs on another figure waits for that one's bones.

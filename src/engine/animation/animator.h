@@ -88,9 +88,8 @@ public:
     float speed = 1;  // 0 stops time, events and transitions
     AnimatorCulling culling = AnimatorCulling::RestBones;
     bool rootMotion = false;
-    /// The way and turn of this frame, in the world.
+    /// The way of this frame, in the world.
     vec3 DeltaPosition() const { return deltaPosition_; }
-    quat DeltaRotation() const { return deltaRotation_; }
 
     /// Advances and shows it at once, outside the frame's order: for previews and tests.
     void Update(float seconds);
@@ -109,7 +108,6 @@ private:
     Ref<AnimatorController> controller_;
     std::unique_ptr<struct AnimatorState> state_;  // none without a controller
     vec3 deltaPosition_{0};
-    quat deltaRotation_ = identity;
     bool initialized_ = false;
     int place_ = -1;  // in the world's list
 };

@@ -305,6 +305,7 @@ struct Part {  // of a clip in a pose
     const f4* touched;
     float between, weight;
 };
+using Parts = std::array<Part, AnimatorLayer::most * ControllerData::mostPieces>;
 
 /// 3x4 matrices as columns.
 struct Columns {
@@ -313,92 +314,81 @@ struct Columns {
 f4 Transformed(const Columns& m, float x, float y, float z) {
     return m.x * x + m.y * y + m.z * z;
 }
-}  // namespace
 
-void AnimatorState::Pose() {
-    static thread_local std::vector<Four> pose;
-    static thread_local std::vector<Columns> matrices;
-    size_t fours = rig->Fours();
-    if (fours == 0) return;
-    pose.assign(rig->Rest().begin(), rig->Rest().end());
-    for (size_t number = 0; number < layers.size(); ++number) {
-        const AnimatorLayer& layer = layers[number];
-        const ControllerData::Layer& data = Data().layers[number];
-        if (layer.weight <= 0) continue;
-        Part parts[AnimatorLayer::most * ControllerData::mostPieces];
-        int count = 0;
-        float left = 1;  // not covered by newer states yet
-        for (int i = layer.count - 1; i >= 0 && left > 0; --i) {
-            const PlayedState& play = layer.plays[size_t(i)];
-            const ControllerData::State& state = StateOf(int(number), play);
-            float share = i > 0 && play.fade > 0 ? std::min(play.faded / play.fade, 1.0f) : 1;
-            share = share * share * (3 - 2 * share) * left;
-            left -= share;
-            float weights[ControllerData::mostPieces];
-            Mix(state, weights);
-            for (size_t piece = 0; piece < state.pieces.size(); ++piece) {
-                const BakedClip* clip = rig->Baked(state.pieces[piece].clip);
-                if (!clip || weights[piece] * share <= 0.001f) continue;
-                double time = clip->loop ? play.time - std::floor(play.time) : std::clamp(play.time, 0.0, 1.0);
-                float row = float(time) * float(clip->rows - 1);
-                int first = std::min(int(row), clip->rows - 2);
-                parts[count++] = {clip->Row(first), clip->Row(first + 1), clip->touched.data(), row - float(first),
-                                  weights[piece] * share};
-            }
-        }
-        if (count == 0) continue;
-        const std::vector<f4>& mask = rig->Mask(int(number));
-        bool whole = number == 0 && mask.empty() && layer.weight >= 1 && !data.additive;
-        for (size_t i = 0; i < fours; ++i) {
-            Four mixed;
-            f4 covered = number == 0 ? Broadcast(parts[0].weight) : parts[0].touched[i] * parts[0].weight;
-            Between(parts[0].a[i], parts[0].b[i], Broadcast(parts[0].between), mixed);
-            for (int part = 1; part < count; ++part) {
-                Four other;
-                Between(parts[part].a[i], parts[part].b[i], Broadcast(parts[part].between), other);
-                f4 weight = number == 0 ? Broadcast(parts[part].weight) : parts[part].touched[i] * parts[part].weight;
-                covered += weight;
-                f4 share = weight / (covered + 1e-9f);
-                f4 side = Dot(mixed.rotation, other.rotation);
-                for (int k = 0; k < 3; ++k) mixed.position[k] += (other.position[k] - mixed.position[k]) * share;
-                for (int k = 0; k < 4; ++k)
-                    mixed.rotation[k] += (WithSign(other.rotation[k], side) - mixed.rotation[k]) * share;
-                for (int k = 0; k < 3; ++k) mixed.scale[k] += (other.scale[k] - mixed.scale[k]) * share;
-            }
-            NormalizeTurn(mixed.rotation);
-            if (whole && count == 1 && parts[0].weight >= 1) {
-                pose[i] = mixed;
-                continue;
-            }
-            f4 weight = covered * layer.weight;
-            if (!mask.empty()) weight *= mask[i];
-            if (!data.additive) {
-                Towards(pose[i], mixed, weight);
-                continue;
-            }
-            // What the clip adds to the figure at rest.
-            const Four& rest = rig->Rest()[i];
-            f4 back[4] = {-rest.rotation[0], -rest.rotation[1], -rest.rotation[2], rest.rotation[3]}, turn[4];
-            Turned(back, mixed.rotation, turn);
-            f4 side = turn[3];
-            for (int k = 0; k < 3; ++k) turn[k] = WithSign(turn[k], side) * weight;
-            turn[3] = 1 + (WithSign(turn[3], side) - 1) * weight;
-            NormalizeTurn(turn);
-            f4 turned[4];
-            Turned(pose[i].rotation, turn, turned);
-            for (int k = 0; k < 4; ++k) pose[i].rotation[k] = turned[k];
-            for (int k = 0; k < 3; ++k) {
-                pose[i].position[k] += (mixed.position[k] - rest.position[k]) * weight;
-                pose[i].scale[k] *= 1 + (mixed.scale[k] / rest.scale[k] - 1) * weight;
-            }
+/// The clips that a layer shows now, the newest state's first; how many.
+int PartsOf(const AnimatorState& figure, int number, Parts& parts) {
+    const AnimatorLayer& layer = figure.layers[size_t(number)];
+    int count = 0;
+    float left = 1;  // not covered by newer states yet
+    for (int i = layer.count - 1; i >= 0 && left > 0; --i) {
+        const PlayedState& play = layer.plays[size_t(i)];
+        const ControllerData::State& state = figure.StateOf(number, play);
+        float share = i > 0 && play.fade > 0 ? std::min(play.faded / play.fade, 1.0f) : 1;
+        share = share * share * (3 - 2 * share) * left;
+        left -= share;
+        float weights[ControllerData::mostPieces];
+        figure.Mix(state, weights);
+        for (size_t piece = 0; piece < state.pieces.size(); ++piece) {
+            const BakedClip* clip = figure.rig->Baked(state.pieces[piece].clip);
+            if (!clip || weights[piece] * share <= 0.001f) continue;
+            double time = clip->loop ? play.time - std::floor(play.time) : std::clamp(play.time, 0.0, 1.0);
+            float row = float(time) * float(clip->rows - 1);
+            int first = std::min(int(row), clip->rows - 2);
+            parts[size_t(count++)] = {clip->Row(first), clip->Row(first + 1), clip->touched.data(), row - float(first),
+                                      weights[piece] * share};
         }
     }
+    return count;
+}
 
-    // Matrices, four at a time as far as they don't depend on one another.
-    matrices.resize(fours * 4 + 1);
-    Columns& top = matrices[fours * 4];
-    std::memcpy(&top, &toWorld, sizeof top);
-    for (size_t i = 0; i < fours; ++i) {
+/// Four bones as the parts show them together. `covered` says how far they do: the lowest layer's clips also place what
+/// they don't touch.
+inline Four Mixed(const Parts& parts, int count, size_t i, bool lowest, f4& covered) {
+    auto weightOf = [&](const Part& part) { return lowest ? Broadcast(part.weight) : part.touched[i] * part.weight; };
+    Four mixed;
+    covered = weightOf(parts[0]);
+    Between(parts[0].a[i], parts[0].b[i], Broadcast(parts[0].between), mixed);
+    for (size_t part = 1; part < size_t(count); ++part) {
+        Four other;
+        Between(parts[part].a[i], parts[part].b[i], Broadcast(parts[part].between), other);
+        f4 weight = weightOf(parts[part]);
+        covered += weight;
+        f4 share = weight / (covered + 1e-9f);
+        f4 side = Dot(mixed.rotation, other.rotation);
+        for (int k = 0; k < 3; ++k) mixed.position[k] += (other.position[k] - mixed.position[k]) * share;
+        for (int k = 0; k < 4; ++k)
+            mixed.rotation[k] += (WithSign(other.rotation[k], side) - mixed.rotation[k]) * share;
+        for (int k = 0; k < 3; ++k) mixed.scale[k] += (other.scale[k] - mixed.scale[k]) * share;
+    }
+    NormalizeTurn(mixed.rotation);
+    return mixed;
+}
+
+/// Adds what a clip changes in the figure at rest.
+inline void AddChange(Four& pose, const Four& rest, const Four& mixed, f4 weight) {
+    f4 back[4] = {-rest.rotation[0], -rest.rotation[1], -rest.rotation[2], rest.rotation[3]}, turn[4];
+    Turned(back, mixed.rotation, turn);
+    f4 side = turn[3];
+    for (int k = 0; k < 3; ++k) turn[k] = WithSign(turn[k], side) * weight;
+    turn[3] = 1 + (WithSign(turn[3], side) - 1) * weight;
+    NormalizeTurn(turn);
+    f4 turned[4];
+    Turned(pose.rotation, turn, turned);
+    for (int k = 0; k < 4; ++k) pose.rotation[k] = turned[k];
+    for (int k = 0; k < 3; ++k) {
+        pose.position[k] += (mixed.position[k] - rest.position[k]) * weight;
+        pose.scale[k] *= 1 + (mixed.scale[k] / rest.scale[k] - 1) * weight;
+    }
+}
+
+/// Matrices, four at a time as far as they don't depend on one another.
+void PlaceNodes(const AnimatorState& figure, const std::vector<Four>& pose) {
+    static thread_local std::vector<Columns> matrices;
+    const Rig& rig = *figure.rig;
+    matrices.resize(pose.size() * 4 + 1);
+    Columns& top = matrices[pose.size() * 4];
+    std::memcpy(&top, &figure.toWorld, sizeof top);
+    for (size_t i = 0; i < pose.size(); ++i) {
         const Four& p = pose[i];
         const f4 &x = p.rotation[0], &y = p.rotation[1], &z = p.rotation[2], &w = p.rotation[3];
         f4 axes[9] = {(1 - 2 * (y * y + z * z)) * p.scale[0], 2 * (x * y + w * z) * p.scale[0],
@@ -408,15 +398,15 @@ void AnimatorState::Pose() {
                       (1 - 2 * (x * x + y * y)) * p.scale[2]};
         for (int k = 0; k < 4; ++k) {
             size_t bone = i * 4 + size_t(k);
-            if (bone >= rig->Bones()) break;
-            int parent = rig->Parent(bone);
+            if (bone >= rig.Bones()) break;
+            int parent = rig.Parent(bone);
             const Columns& above = parent < 0 ? top : matrices[size_t(parent)];
             Columns& made = matrices[bone];
             made.x = Transformed(above, axes[0][k], axes[1][k], axes[2][k]);
             made.y = Transformed(above, axes[3][k], axes[4][k], axes[5][k]);
             made.z = Transformed(above, axes[6][k], axes[7][k], axes[8][k]);
             made.at = above.at + Transformed(above, p.position[0][k], p.position[1][k], p.position[2][k]);
-            Transform* node = nodes[bone].Get();
+            Transform* node = figure.nodes[bone].Get();
             if (!node) continue;
             mat4 world;
             std::memcpy(static_cast<void*>(&world), &made, sizeof world);
@@ -424,6 +414,38 @@ void AnimatorState::Pose() {
                           {p.scale[0][k], p.scale[1][k], p.scale[2][k]}, world);
         }
     }
+}
+}  // namespace
+
+void AnimatorState::Pose() {
+    static thread_local std::vector<Four> pose;
+    if (rig->Fours() == 0) return;
+    pose.assign(rig->Rest().begin(), rig->Rest().end());
+    for (size_t number = 0; number < layers.size(); ++number) {
+        const float shown = layers[number].weight;
+        if (shown <= 0) continue;
+        Parts parts;
+        const int count = PartsOf(*this, int(number), parts);
+        if (count == 0) continue;
+        const bool lowest = number == 0, additive = Data().layers[number].additive;
+        const std::vector<f4>& mask = rig->Mask(int(number));
+        const bool alone = lowest && mask.empty() && shown >= 1 && !additive && count == 1 && parts[0].weight >= 1;
+        for (size_t i = 0; i < pose.size(); ++i) {
+            f4 weight;
+            const Four mixed = Mixed(parts, count, i, lowest, weight);
+            if (alone) {
+                pose[i] = mixed;
+                continue;
+            }
+            weight *= shown;
+            if (!mask.empty()) weight *= mask[i];
+            if (additive)
+                AddChange(pose[i], rig->Rest()[i], mixed, weight);
+            else
+                Towards(pose[i], mixed, weight);
+        }
+    }
+    PlaceNodes(*this, pose);
 }
 
 void AnimatorState::Posed(bool posed) {

@@ -103,6 +103,13 @@ private:
     bool IsPictured(const tinygltf::Material& material);
     MeshData ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin* skin) const;
     GltfPiece ReadPrimitive(const tinygltf::Primitive& part, const tinygltf::Mesh& source, size_t bones) const;
+    std::vector<glm::vec4> ReadColours(const tinygltf::Primitive& part, size_t count) const;
+    std::vector<BoneWeights> ReadBoneWeights(const tinygltf::Primitive& part, const std::string& mesh, size_t count,
+                                             size_t bones) const;
+    BlendShape ReadBlendShape(const std::map<std::string, int>& deltas, std::string name, size_t count) const;
+    std::vector<uint32_t> ReadTriangles(const tinygltf::Primitive& part, const std::string& mesh, size_t count) const;
+    void ReadCurves(const tinygltf::Animation& animation, const tinygltf::AnimationChannel& channel,
+                    const std::string& name, ClipData& clip) const;
 
     ConvertJob& job_;
     tinygltf::Model gltf_;
@@ -522,6 +529,98 @@ void AddTangents(MeshData& mesh) {
     }
 }
 
+/// Ours are as people pick them, glTF's linear.
+std::vector<glm::vec4> GltfFile::ReadColours(const tinygltf::Primitive& part, size_t count) const {
+    std::vector<glm::vec4> colours;
+    auto found = part.attributes.find("COLOR_0");
+    if (found == part.attributes.end()) return colours;
+    if (GltfPart(gltf_.accessors, found->second, "accessor").type == TINYGLTF_TYPE_VEC4) {
+        Vertices(part, "COLOR_0", colours, count);
+    } else {
+        std::vector<glm::vec3> opaque;
+        Vertices(part, "COLOR_0", opaque, count);
+        for (auto& c : opaque) colours.emplace_back(c, 1.0f);
+    }
+    for (auto& c : colours)
+        for (int i = 0; i < 3; ++i) c[i] = gpu::LinearToSrgb(c[i]);
+    return colours;
+}
+
+/// The four strongest of up to eight.
+std::vector<BoneWeights> GltfFile::ReadBoneWeights(const tinygltf::Primitive& part, const std::string& mesh,
+                                                   size_t count, size_t bones) const {
+    std::vector<std::array<std::pair<float, uint32_t>, 8>> all(count);
+    for (int set = 0; set < 2; ++set) {
+        std::vector<glm::vec4> joints, weights;
+        Vertices(part, set ? "JOINTS_1" : "JOINTS_0", joints, count);
+        Vertices(part, set ? "WEIGHTS_1" : "WEIGHTS_0", weights, count);
+        for (size_t i = 0; i < std::min(joints.size(), weights.size()); ++i)
+            for (int k = 0; k < 4; ++k)
+                all[i][static_cast<size_t>(set * 4 + k)] = {weights[i][k], static_cast<uint32_t>(joints[i][k])};
+    }
+    std::vector<BoneWeights> strongest;
+    for (auto& influences : all) {
+        std::ranges::stable_sort(influences, std::greater(), [](auto& one) { return one.first; });
+        BoneWeights out;
+        float sum = 0;
+        for (size_t k = 0; k < 4; ++k) sum += std::max(influences[k].first, 0.0f);
+        for (size_t k = 0; k < 4; ++k) {
+            if (influences[k].first <= 0) break;
+            if (influences[k].second >= bones)
+                throw GltfFault(Print("mesh \"{}\" is moved by joint {} of {}", mesh, influences[k].second, bones));
+            out.bone[k] = static_cast<uint16_t>(influences[k].second), out.weight[k] = influences[k].first / sum;
+        }
+        if (sum <= 0) out.weight[0] = 1;
+        strongest.push_back(out);
+    }
+    return strongest;
+}
+
+std::string ShapeName(const tinygltf::Mesh& mesh, size_t number) {
+    if (mesh.extras.Has("targetNames"))
+        if (auto& names = mesh.extras.Get("targetNames"); names.IsArray() && number < names.ArrayLen())
+            if (auto& name = names.Get(static_cast<int>(number)); name.IsString() && !name.Get<std::string>().empty())
+                return name.Get<std::string>();
+    return Print("shape{}", number);
+}
+
+BlendShape GltfFile::ReadBlendShape(const std::map<std::string, int>& deltas, std::string name, size_t count) const {
+    tinygltf::Primitive moved;
+    moved.attributes = deltas;
+    BlendShape shape;
+    shape.name = std::move(name);
+    Vertices(moved, "POSITION", shape.positions, count);
+    Vertices(moved, "NORMAL", shape.normals, count);
+    Vertices(moved, "TANGENT", shape.tangents, count);
+    shape.positions.resize(count);
+    for (auto* list : {&shape.positions, &shape.normals, &shape.tangents})
+        for (auto& v : *list) v = Mirrored(v);
+    return shape;
+}
+
+/// Lists, strips and fans as a list, wound our way.
+std::vector<uint32_t> GltfFile::ReadTriangles(const tinygltf::Primitive& part, const std::string& mesh,
+                                              size_t count) const {
+    std::vector<uint32_t> corners, triangles;
+    if (part.indices >= 0)
+        corners = Indices(part.indices);
+    else
+        corners.resize(count), std::iota(corners.begin(), corners.end(), 0u);
+    for (auto corner : corners)
+        if (corner >= count) throw GltfFault(Print("mesh \"{}\" uses vertex {} of {}", mesh, corner, count));
+    auto triangle = [&](size_t a, size_t b, size_t c) {
+        for (auto i : {a, c, b}) triangles.push_back(corners[i]);
+    };
+    int mode = part.mode < 0 ? TINYGLTF_MODE_TRIANGLES : part.mode;
+    if (mode == TINYGLTF_MODE_TRIANGLES)
+        for (size_t i = 0; i + 2 < corners.size(); i += 3) triangle(i, i + 1, i + 2);
+    else if (mode == TINYGLTF_MODE_TRIANGLE_STRIP)
+        for (size_t i = 0; i + 2 < corners.size(); ++i) triangle(i, i + 1 + i % 2, i + 2 - i % 2);
+    else if (mode == TINYGLTF_MODE_TRIANGLE_FAN)
+        for (size_t i = 1; i + 1 < corners.size(); ++i) triangle(0, i, i + 1);
+    return triangles;
+}
+
 GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinygltf::Mesh& source, size_t bones) const {
     GltfPiece piece;
     auto& mesh = piece.mesh;
@@ -537,81 +636,11 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     Vertices(part, "TEXCOORD_2", mesh.uv2, count);
     for (auto* uvs : {&mesh.uv0, &mesh.uv1, &mesh.uv2})
         for (auto& uv : *uvs) uv.y = 1 - uv.y;
-    if (auto colour = part.attributes.find("COLOR_0"); colour != part.attributes.end()) {
-        if (GltfPart(gltf_.accessors, colour->second, "accessor").type == TINYGLTF_TYPE_VEC4)
-            Vertices(part, "COLOR_0", mesh.colours, count);
-        else {
-            std::vector<glm::vec3> opaque;
-            Vertices(part, "COLOR_0", opaque, count);
-            for (auto& c : opaque) mesh.colours.emplace_back(c, 1.0f);
-        }
-        // Ours are as people pick them, glTF's linear.
-        for (auto& c : mesh.colours)
-            for (int i = 0; i < 3; ++i) c[i] = gpu::LinearToSrgb(c[i]);
-    }
-
-    if (bones) {
-        std::vector<std::array<std::pair<float, uint32_t>, 8>> all(count);
-        for (int set = 0; set < 2; ++set) {
-            std::vector<glm::vec4> joints, weights;
-            Vertices(part, set ? "JOINTS_1" : "JOINTS_0", joints, count);
-            Vertices(part, set ? "WEIGHTS_1" : "WEIGHTS_0", weights, count);
-            for (size_t i = 0; i < std::min(joints.size(), weights.size()); ++i)
-                for (int k = 0; k < 4; ++k)
-                    all[i][static_cast<size_t>(set * 4 + k)] = {weights[i][k], static_cast<uint32_t>(joints[i][k])};
-        }
-        for (auto& influences : all) {
-            std::ranges::stable_sort(influences, std::greater(), [](auto& one) { return one.first; });
-            BoneWeights out;
-            float sum = 0;
-            for (size_t k = 0; k < 4; ++k) sum += std::max(influences[k].first, 0.0f);
-            for (size_t k = 0; k < 4; ++k) {
-                if (influences[k].first <= 0) break;
-                if (influences[k].second >= bones)
-                    throw GltfFault(
-                        Print("mesh \"{}\" is moved by joint {} of {}", source.name, influences[k].second, bones));
-                out.bone[k] = static_cast<uint16_t>(influences[k].second), out.weight[k] = influences[k].first / sum;
-            }
-            if (sum <= 0) out.weight[0] = 1;
-            mesh.boneWeights.push_back(out);
-        }
-    }
-
-    for (size_t i = 0; i < part.targets.size(); ++i) {
-        tinygltf::Primitive deltas;
-        deltas.attributes = part.targets[i];
-        BlendShape shape;
-        if (source.extras.Has("targetNames") && source.extras.Get("targetNames").IsArray() &&
-            i < source.extras.Get("targetNames").ArrayLen())
-            if (auto& name = source.extras.Get("targetNames").Get(static_cast<int>(i)); name.IsString())
-                shape.name = name.Get<std::string>();
-        if (shape.name.empty()) shape.name = Print("shape{}", i);
-        Vertices(deltas, "POSITION", shape.positions, count);
-        Vertices(deltas, "NORMAL", shape.normals, count);
-        Vertices(deltas, "TANGENT", shape.tangents, count);
-        shape.positions.resize(count);
-        for (auto* list : {&shape.positions, &shape.normals, &shape.tangents})
-            for (auto& v : *list) v = Mirrored(v);
-        mesh.blendShapes.push_back(std::move(shape));
-    }
-
-    std::vector<uint32_t> corners;
-    if (part.indices >= 0)
-        corners = Indices(part.indices);
-    else
-        corners.resize(count), std::iota(corners.begin(), corners.end(), 0u);
-    for (auto corner : corners)
-        if (corner >= count) throw GltfFault(Print("mesh \"{}\" uses vertex {} of {}", source.name, corner, count));
-    auto triangle = [&](size_t a, size_t b, size_t c) {
-        for (auto i : {a, c, b}) mesh.indices.push_back(corners[i]);
-    };
-    int mode = part.mode < 0 ? TINYGLTF_MODE_TRIANGLES : part.mode;
-    if (mode == TINYGLTF_MODE_TRIANGLES)
-        for (size_t i = 0; i + 2 < corners.size(); i += 3) triangle(i, i + 1, i + 2);
-    else if (mode == TINYGLTF_MODE_TRIANGLE_STRIP)
-        for (size_t i = 0; i + 2 < corners.size(); ++i) triangle(i, i + 1 + i % 2, i + 2 - i % 2);
-    else if (mode == TINYGLTF_MODE_TRIANGLE_FAN)
-        for (size_t i = 1; i + 1 < corners.size(); ++i) triangle(0, i, i + 1);
+    mesh.colours = ReadColours(part, count);
+    if (bones) mesh.boneWeights = ReadBoneWeights(part, source.name, count, bones);
+    for (size_t i = 0; i < part.targets.size(); ++i)
+        mesh.blendShapes.push_back(ReadBlendShape(part.targets[i], ShapeName(source, i), count));
+    mesh.indices = ReadTriangles(part, source.name, count);
 
     for (auto& v : mesh.positions) v = Mirrored(v);
     for (auto& v : mesh.normals) v = Mirrored(v);
@@ -716,6 +745,108 @@ void GltfFile::Meshes() {
     }
 }
 
+/// Places and turns in our axes.
+void MirrorValues(ClipCurve& curve) {
+    for (auto* list : {&curve.values, &curve.arrivals, &curve.departures})
+        for (size_t at = 0; at < list->size(); at += curve.width) {
+            if (curve.width == 4)
+                (*list)[at + 1] *= -1, (*list)[at + 2] *= -1;
+            else if (curve.property == "localPosition")
+                (*list)[at] *= -1;
+        }
+}
+/// q and -q are one rotation: the near one is taken, or the way between them leads around.
+void TakeNearTurns(ClipCurve& curve, bool step) {
+    for (size_t at = 4; at + 3 < curve.values.size(); at += 4) {
+        float dot = 0;
+        for (size_t c = 0; c < 4; ++c) dot += curve.values[at + c] * curve.values[at + c - 4];
+        if (dot >= 0) continue;
+        for (auto* list : {&curve.values, &curve.arrivals, &curve.departures})
+            if (!list->empty() && !(step && list == &curve.departures))
+                for (size_t c = 0; c < 4; ++c) (*list)[at + c] *= -1;
+    }
+}
+
+/// One curve, or one for each blend shape of a mesh.
+void GltfFile::ReadCurves(const tinygltf::Animation& animation, const tinygltf::AnimationChannel& channel,
+                          const std::string& name, ClipData& clip) const {
+    if (channel.target_node < 0) return;
+    auto& node = GltfPart(gltf_.nodes, channel.target_node, "node");
+    auto& sampler = GltfPart(animation.samplers, channel.sampler, "sampler");
+    const bool cubic = sampler.interpolation == "CUBICSPLINE", step = sampler.interpolation == "STEP";
+    ClipCurve curve;
+    curve.path = PathOf(channel.target_node);
+    curve.times = Floats(sampler.input, 1);
+    std::vector<std::string> shapes;
+    if (channel.target_path == "translation") {
+        curve.property = "localPosition", curve.width = 3;
+    } else if (channel.target_path == "rotation") {
+        curve.property = "localRotation", curve.width = 4;
+    } else if (channel.target_path == "scale") {
+        curve.property = "localScale", curve.width = 3;
+    } else if (channel.target_path == "weights" && node.mesh >= 0) {
+        auto& mesh = GltfPart(gltf_.meshes, node.mesh, "mesh");
+        size_t count = mesh.primitives.empty() ? 0 : mesh.primitives[0].targets.size();
+        for (size_t i = 0; i < count; ++i) shapes.push_back("blendShape." + ShapeName(mesh, i));
+        curve.width = uint32_t(count);
+    } else {
+        return;
+    }
+
+    const size_t width = curve.width, keys = curve.times.size();
+    if (width == 0 || keys == 0) return;
+    auto numbers = Floats(sampler.output, shapes.empty() ? width : 1);
+    if (numbers.size() != keys * width * (cubic ? 3 : 1) || !std::ranges::is_sorted(curve.times))
+        throw GltfFault(Print("animation \"{}\" has a curve whose keys and values don't fit", name));
+    // Cubic curves lie as arrival, value, departure for each key.
+    auto column = [&](size_t place) {
+        std::vector<float> out;
+        for (size_t key = 0; key < keys; ++key)
+            for (size_t c = 0; c < width; ++c) out.push_back(numbers[(cubic ? key * 3 + place : key) * width + c]);
+        return out;
+    };
+    curve.values = column(1);
+    if (cubic) curve.arrivals = column(0), curve.departures = column(2);
+    if (step)
+        curve.arrivals.assign(curve.values.size(), 0),
+            curve.departures.assign(curve.values.size(), std::numeric_limits<float>::infinity());
+    clip.length = std::max(clip.length, curve.times.back());
+    if (shapes.empty()) {
+        MirrorValues(curve);
+        if (width == 4) TakeNearTurns(curve, step);
+        clip.curves.push_back(std::move(curve));
+        return;
+    }
+    for (size_t i = 0; i < width; ++i) {
+        ClipCurve one{.path = curve.path, .property = shapes[i], .width = 1, .times = curve.times};
+        for (auto [from, to] : {std::pair(&curve.values, &one.values),
+                                {&curve.arrivals, &one.arrivals},
+                                {&curve.departures, &one.departures}})
+            for (size_t at = i; at < from->size(); at += width) to->push_back((*from)[at]);
+        clip.curves.push_back(std::move(one));
+    }
+}
+
+/// "loop" and "events" of an animation's extras.
+void ReadClipExtras(const tinygltf::Value& extras, ClipData& clip) {
+    if (extras.Has("loop")) {
+        auto& loop = extras.Get("loop");
+        clip.loop = (loop.IsBool() && loop.Get<bool>()) || (loop.IsNumber() && loop.GetNumberAsInt());
+    }
+    if (!extras.Has("events") || !extras.Get("events").IsArray()) return;
+    for (size_t i = 0; i < extras.Get("events").ArrayLen(); ++i) {
+        auto& event = extras.Get("events").Get(static_cast<int>(i));
+        auto number = [&](const char* key) {
+            return event.Has(key) && event.Get(key).IsNumber() ? float(event.Get(key).GetNumberAsDouble()) : 0;
+        };
+        auto text = [&](const char* key) {
+            return event.Has(key) && event.Get(key).IsString() ? event.Get(key).Get<std::string>() : std::string();
+        };
+        clip.events.push_back({number("time"), text("function"), text("text"), number("number")});
+    }
+    std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);
+}
+
 void GltfFile::Clips() {
     std::vector<std::string> own;
     for (auto& animation : gltf_.animations) own.push_back(animation.name);
@@ -723,102 +854,8 @@ void GltfFile::Clips() {
     for (size_t i = 0; i < gltf_.animations.size(); ++i) {
         auto& animation = gltf_.animations[i];
         ClipData clip;
-        for (auto& channel : animation.channels) {
-            if (channel.target_node < 0) continue;
-            auto& node = GltfPart(gltf_.nodes, channel.target_node, "node");
-            auto& sampler = GltfPart(animation.samplers, channel.sampler, "sampler");
-            bool cubic = sampler.interpolation == "CUBICSPLINE", step = sampler.interpolation == "STEP";
-            ClipCurve curve;
-            curve.path = PathOf(channel.target_node);
-            curve.times = Floats(sampler.input, 1);
-            std::vector<std::string> shapes;
-            if (channel.target_path == "translation")
-                curve.property = "localPosition", curve.width = 3;
-            else if (channel.target_path == "rotation")
-                curve.property = "localRotation", curve.width = 4;
-            else if (channel.target_path == "scale")
-                curve.property = "localScale", curve.width = 3;
-            else if (channel.target_path == "weights" && node.mesh >= 0) {
-                auto& mesh = GltfPart(gltf_.meshes, node.mesh, "mesh");
-                size_t count = mesh.primitives.empty() ? 0 : mesh.primitives[0].targets.size();
-                for (size_t s = 0; s < count; ++s) {
-                    bool named = mesh.extras.Has("targetNames") && mesh.extras.Get("targetNames").IsArray() &&
-                                 s < mesh.extras.Get("targetNames").ArrayLen() &&
-                                 mesh.extras.Get("targetNames").Get(static_cast<int>(s)).IsString();
-                    shapes.push_back("blendShape." +
-                                     (named ? mesh.extras.Get("targetNames").Get(static_cast<int>(s)).Get<std::string>()
-                                            : Print("shape{}", s)));
-                }
-                if (shapes.empty()) continue;
-            } else
-                continue;
-
-            size_t width = shapes.empty() ? curve.width : shapes.size(), keys = curve.times.size();
-            auto numbers = Floats(sampler.output, shapes.empty() ? width : 1);
-            if (keys == 0) continue;
-            if (numbers.size() != keys * width * (cubic ? 3 : 1) || !std::ranges::is_sorted(curve.times))
-                throw GltfFault(Print("animation \"{}\" has a curve whose keys and values don't fit", names[i]));
-            // Cubic curves lie as arrival, value, departure for each key.
-            auto column = [&](size_t place) {
-                std::vector<float> out;
-                for (size_t key = 0; key < keys; ++key)
-                    for (size_t c = 0; c < width; ++c)
-                        out.push_back(numbers[(cubic ? key * 3 + place : key) * width + c]);
-                return out;
-            };
-            curve.values = column(1);
-            if (cubic) curve.arrivals = column(0), curve.departures = column(2);
-            if (step)
-                curve.arrivals.assign(curve.values.size(), 0),
-                    curve.departures.assign(curve.values.size(), std::numeric_limits<float>::infinity());
-            for (auto* list : {&curve.values, &curve.arrivals, &curve.departures})
-                for (size_t at = 0; at < list->size() && shapes.empty(); at += width) {
-                    if (curve.width == 4)
-                        (*list)[at + 1] *= -1, (*list)[at + 2] *= -1;
-                    else if (curve.property == "localPosition")
-                        (*list)[at] *= -1;
-                }
-            if (curve.width == 4)  // q and -q are one rotation: take the near one, or the way between them leads around
-                for (size_t at = 4; at + 3 < curve.values.size(); at += 4) {
-                    float dot = 0;
-                    for (size_t c = 0; c < 4; ++c) dot += curve.values[at + c] * curve.values[at + c - 4];
-                    if (dot >= 0) continue;
-                    for (auto* list : {&curve.values, &curve.arrivals, &curve.departures})
-                        if (!list->empty() && !(step && list == &curve.departures))
-                            for (size_t c = 0; c < 4; ++c) (*list)[at + c] *= -1;
-                }
-            clip.length = std::max(clip.length, curve.times.back());
-            if (shapes.empty()) {
-                clip.curves.push_back(std::move(curve));
-                continue;
-            }
-            for (size_t s = 0; s < width; ++s) {
-                ClipCurve one{.path = curve.path, .property = shapes[s], .width = 1, .times = curve.times};
-                for (auto [from, to] : {std::pair(&curve.values, &one.values),
-                                        {&curve.arrivals, &one.arrivals},
-                                        {&curve.departures, &one.departures}})
-                    for (size_t at = s; at < from->size(); at += width) to->push_back((*from)[at]);
-                clip.curves.push_back(std::move(one));
-            }
-        }
-        auto& extras = animation.extras;
-        clip.loop = extras.Has("loop") && ((extras.Get("loop").IsBool() && extras.Get("loop").Get<bool>()) ||
-                                           (extras.Get("loop").IsNumber() && extras.Get("loop").GetNumberAsInt()));
-        if (extras.Has("events") && extras.Get("events").IsArray())
-            for (size_t e = 0; e < extras.Get("events").ArrayLen(); ++e) {
-                auto& event = extras.Get("events").Get(static_cast<int>(e));
-                auto number = [&](const char* key) {
-                    return event.Has(key) && event.Get(key).IsNumber()
-                               ? static_cast<float>(event.Get(key).GetNumberAsDouble())
-                               : 0;
-                };
-                auto text = [&](const char* key) {
-                    return event.Has(key) && event.Get(key).IsString() ? event.Get(key).Get<std::string>()
-                                                                       : std::string();
-                };
-                clip.events.push_back({number("time"), text("function"), text("text"), number("number")});
-            }
-        std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);
+        for (auto& channel : animation.channels) ReadCurves(animation, channel, names[i], clip);
+        ReadClipExtras(animation.extras, clip);
         job_.Add({names[i], "clip", WriteClip(clip), {}});
     }
 }

@@ -40,7 +40,6 @@ public:
     bool HasPath() const { return hasPath_; }
     /// The path is searched for; it is there within the next frames.
     bool PathPending() const { return pending_; }
-    NavPathState PathState() const { return pathState_; }
     /// The corners still ahead.
     std::vector<vec3> Corners() const;
     /// Along the path; 0 without one.

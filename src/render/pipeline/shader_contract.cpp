@@ -21,16 +21,15 @@ KeywordIds& KeywordIds::Get() {
     return ids;
 }
 KeywordIds::KeywordIds() {
-    auto mask = [](const char* name, int number) {
-        int found = engine::LayerNumber(name);
-        if (found < 0 && number >= 0 && engine::LayerName(number).empty()) engine::NameLayer(found = number, name);
-        return found < 0 ? 0u : 1u << found;
+    auto mask = [](const char* name) {
+        const int number = engine::LayerNumber(name);
+        return number < 0 ? 0u : 1u << number;
     };
-    uiLayer = mask(KeywordStrings::UI, 5);
+    uiLayer = mask(KeywordStrings::UI);
     exceptUILayer = ~uiLayer;
-    hudLayer = mask(KeywordStrings::HUD, 8);
-    particleLayer = mask(KeywordStrings::Particle, -1);
-    groundLayer = mask(KeywordStrings::Ground, 10);
+    hudLayer = mask(KeywordStrings::HUD);
+    particleLayer = mask(KeywordStrings::Particle);
+    groundLayer = mask(KeywordStrings::Ground);
 }
 Name KeywordIds::Slot(std::vector<Name>& names, const char* prefix, int slot) {
     while (int(names.size()) <= slot) names.push_back(engine::Print("{}{}", prefix, names.size()));

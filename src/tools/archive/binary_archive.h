@@ -82,9 +82,6 @@ public:
     }
     void ReadStringUTF32(std::string& text, int32_t width);  // in characters
     void WriteStringUTF32(const std::string& text, int32_t width);
-    void ReadWriteStringUTF32(std::string& text, int32_t width) {
-        IsLoading() ? ReadStringUTF32(text, width) : WriteStringUTF32(text, width);
-    }
     void ReadArray(std::vector<uint8_t>& bytes, int32_t width);
     void WriteArray(const std::vector<uint8_t>& bytes, int32_t width);
     void ReadWriteArray(std::vector<uint8_t>& bytes, int32_t width) {
@@ -135,7 +132,6 @@ private:
     public:
         using CSerialzieStream::Take;
         void Pass(int64_t bytes) { m_nPos += bytes; }  // even past the end
-        bool Exhausted() const { return m_nPos > m_nSizeMax; }
     } m_arFile;
 };
 

@@ -29,7 +29,7 @@ bool ReviveTargetItem::Init(Entites::EntityPlayer* player) {
     if (!trans) trans = &GetTransform();
     if (!player || entity_ == player) return false;
     entity_ = player;
-    entityTrans = player->positionAgent ? &player->positionAgent->GetTransform() : nullptr;
+    entityTrans = Entites::AgentOf(player);
     Owner().name = std::to_string(player->id);
     sortPanel = Owner().Parent() ? Owner().Parent()->GetComponent<ReviveSkillPanel>() : nullptr;
     if (sortPanel) sortPanel->AddTarget(this);

@@ -30,7 +30,7 @@ void TopLogo::TakePlaces(bool onTop) {
 bool TopLogo::Init(Entity* bound, bool onTop) {
     if (entity() == bound) return false;
     SetEntity(bound);
-    if (bound) entityTransform = bound->positionAgent ? &bound->positionAgent->GetTransform() : nullptr;
+    if (bound) entityTransform = Entites::AgentOf(bound);
     TakePlaces(onTop);
     offset = {0, bound ? bound->GetField("topLogoOffset", 0.0f) : 0, 0};
     prevPos = vec3(0);

@@ -179,18 +179,8 @@ bool TextGenerator::ReadTag(size_t begin, Tag& tag) const {
     return plain;
 }
 
-/// Cuts the text into stretches of one look.
-void TextGenerator::FindRuns(const TextSettings& settings) {
-    runs_.clear();
-    int count = CharacterCount();
-    Run now{0, count, Kind::Text, settings.style, fontSize_, settings.color, nullptr, 0, 0};
-    size_t at = settings.markup ? text_.find(u'<') : text_.npos;
-    auto push = [&](Run run) {
-        if (settings.font) run.set = &settings.font->Set(TextPixelSize(settings, float(run.size)), run.style);
-        runs_.push_back(run);
-    };
-    if (at == text_.npos) return push(now);
-
+/// Which tags belong together, from the first '<' on.
+void TextGenerator::MatchTags(size_t at) {
     tags_.clear();
     open_.clear();
     int opened[4] = {};
@@ -217,6 +207,21 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
         }
         tags_.push_back(tag);
     }
+}
+
+/// Cuts the text into stretches of one look.
+void TextGenerator::FindRuns(const TextSettings& settings) {
+    runs_.clear();
+    int count = CharacterCount();
+    Run now{0, count, Kind::Text, settings.style, fontSize_, settings.color, nullptr, 0, 0};
+    size_t at = settings.markup ? text_.find(u'<') : text_.npos;
+    auto push = [&](Run run) {
+        if (settings.font) run.set = &settings.font->Set(TextPixelSize(settings, float(run.size)), run.style);
+        runs_.push_back(run);
+    };
+    if (at == text_.npos) return push(now);
+
+    MatchTags(at);
     open_.clear();  // from here on: runs' looks to go back to
     int from = 0;
     auto until = [&](int end) {

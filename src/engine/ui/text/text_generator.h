@@ -117,6 +117,7 @@ private:
     };
 
     void Lay(const TextSettings& settings);
+    void MatchTags(size_t at);
     void FindRuns(const TextSettings& settings);
     bool ReadTag(size_t begin, Tag& tag) const;
     void Break(const TextSettings& settings, float limit);
