@@ -140,6 +140,7 @@ TEST_F(UpdateWorld, AtTheLaunchTheBarAloneMoves) {
 TEST_F(UpdateWorld, AScriptFetchesAFile) {
     Update(true);
     Web("face.bundle", "12345");
+    game.Add("ZQ.Mgr.LuaManager");
     game.Lua().DoString("address, folder = '" + server.Address() + "/face.bundle', '" + engine::TheFolders().data +
                         "'");
     game.Lua().DoString(R"(
