@@ -11,9 +11,10 @@
 namespace ZQ::Mgr {
 
 WebRequest::WebRequest(std::string url, float waitContinuedTime)
-    : prepared_(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {
-    engine::Http::CheckScriptsAddress(_url);
-}
+    : prepared_(url),
+      _url(std::move(url)),
+      _error(engine::Http::RefusalToScripts(_url)),
+      _waitContinuedTime(waitContinuedTime) {}
 WebRequest::~WebRequest() {
     Dispose();
 }
@@ -33,7 +34,8 @@ std::optional<std::string> WebRequest::text() const {
 
 void WebRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
-    _state = RequestState::Loading;
+    _state = _error.empty() ? RequestState::Loading : RequestState::Error;
+    if (!_error.empty()) return;
     _timer = engine::Clock::Current().realTime;
     _request = engine::Http::Send(std::exchange(prepared_, {}));
     preDownload_ = 0;
@@ -84,8 +86,8 @@ static std::string AddressOf(const std::string& path) {
     return path.find("://") == path.npos ? "file://" + path : path;
 }
 
-BuildInFileLoader::BuildInFileLoader(const std::string& path) : _path(path) {
-    engine::Http::CheckScriptsAddress(AddressOf(path));
+BuildInFileLoader::BuildInFileLoader(const std::string& path)
+    : _path(path), _error(engine::Http::RefusalToScripts(AddressOf(path))) {
     if (path.find("http://") != path.npos) _path = engine::Print("{}?timestamp={}", path, TickCount());
 }
 BuildInFileLoader::~BuildInFileLoader() {
@@ -98,6 +100,7 @@ std::optional<std::string> BuildInFileLoader::text() const {
 
 void BuildInFileLoader::OnStart() {
     if (_state != RequestState::NotStart) return;
+    if (!_error.empty()) return void(_state = RequestState::Error);
     engine::HttpRequest request(AddressOf(_path));
     request.answerSeconds = request.stallSeconds = 10;  // a silent server is one that is gone
     _www = engine::Http::Send(std::move(request));

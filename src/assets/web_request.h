@@ -28,6 +28,7 @@ public:
     RequestState state() const { return _state; }
     /// None before the start and after `Dispose`.
     const engine::HttpTransfer* transfer() const { return _request.get(); }
+    engine::HttpFault fault() const { return _request ? _request->Fault() : engine::HttpFault::None; }
     /// None after `Dispose`.
     std::optional<std::string> text() const;
     std::optional<std::string> data() const { return text(); }
@@ -78,6 +79,7 @@ public:
     explicit BuildInFileLoader(const std::string& path);
     ~BuildInFileLoader() override;
     const std::string& path() const { return _path; }
+    engine::HttpFault fault() const { return _www ? _www->Fault() : engine::HttpFault::None; }
     RequestState state() const { return _state; }
     /// None before the start and after `Dispose`.
     std::optional<std::string> text() const;

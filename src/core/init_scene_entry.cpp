@@ -144,7 +144,7 @@ static engine::Routine WaitForRoom(engine::Ptr<UpdaterUIModel> model) {
         model->ReportError(UpdaterErrorType::FileException, folder,
                            engine::Print("No space left on device: {} MB have to be free", wanted));
         auto answered = std::make_shared<bool>(false);
-        ForceSuccessRequest::AskToReconnect(model, [answered] { *answered = true; });
+        ForceSuccessRequest::AskToReconnect(model, engine::HttpFault::File, [answered] { *answered = true; });
         auto isAnswered = [answered] { return *answered; };
         co_await engine::Until(isAnswered);
     }
@@ -174,7 +174,8 @@ engine::Routine InitSceneEntry::BringUpToDate(engine::Ptr<UpdaterUIModel> model,
         else if (step != 1)
             Report(step == 0 ? 27 : step + 26);
         if (playing)
-            model->UpdateLoadingProgress(step, 6, "正在检测资源信息" + std::string(size_t(step), '.'));
+            model->UpdateLoadingProgress(step, 6,
+                                         Const::LauncherText("正在检测资源信息") + std::string(size_t(step), '.'));
         else
             model->UpdateLoadingProgress(step, launchSteps, forgingTip);
         ++step;

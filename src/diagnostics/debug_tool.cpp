@@ -143,6 +143,7 @@ bool DebugTool::visible() {
     return hasInstance() && m_Instance->Enabled();
 }
 void DebugTool::SetVisible(bool wanted) {
+    if (wanted && hasInstance()) m_Instance->Owner().SetActive(true);  // its own Hierarchy may have switched it off
     if (wanted == visible()) return;
     DebugTool* tool = instance();
     tool->SetEnabled(wanted);

@@ -53,14 +53,15 @@ std::string OutputLogFile::GetName(int type) {
 
 // --- recording ------------------------------------------------------------------------------------------------------
 
+/// Both ends of a record stand in it, whatever the game's own parts may tell (GameLog).
 void OutputLogFile::SetRecordLogFile(bool record) {
     if (record == isRecord) return;
     if (record) {
         isRecord = Start();
-        if (isRecord) GameLog::Log("Start record log file.");
+        if (isRecord) engine::Log("Start record log file.");
     } else {
         isRecord = false;
-        GameLog::Log("Stop record log file.");
+        engine::Log("Stop record log file.");
         Stop();
     }
 }
@@ -77,6 +78,7 @@ bool OutputLogFile::Start() {
         Stop();
         return false;
     }
+    lastLine_.clear();
     hook_ = engine::AddLogListener(&OutputLog);
     return true;
 }
@@ -92,12 +94,19 @@ void OutputLogFile::OutputLog(const engine::LogLine& line) {
                        : line.level == LogLevel::Error     ? "] [Error] : "
                        : line.level == LogLevel::Exception ? "] [Exception] : "
                                                            : nullptr;
-    if (!line.mainThread || !type || !line.IsNews() || strcasestr(line.text.c_str(), "sending message header failed"))
-        return;
+    if (!line.mainThread || !type || strcasestr(line.text.c_str(), "sending message header failed")) return;
     static time_t second = 0;
     static std::string stamp, text;
+    text.assign(type).append(line.text);
+    times_ = text == lastLine_ ? times_ + 1 : 1;
+    lastLine_ = text;
+    if (times_ > 10) {
+        engine::LogLine again{.level = line.level, .text = text, .mainThread = true, .times = times_};
+        if (!again.IsNews()) return;
+        text = again.Shown();
+    }
     if (const time_t now = time(nullptr); now != second) stamp = LocalTime(second = now, "[%m/%d/%Y %H:%M:%S");
-    text.assign(stamp).append(type).append(line.Shown()) += '\n';
+    text.insert(0, stamp) += '\n';
     if (line.level == LogLevel::Error && !line.trace.empty()) text.append(line.trace) += '\n';
     if (WriteAll(file, text)) return;
     // A full disk: the game goes on without its record.

@@ -7,7 +7,8 @@
 /// Copies the run's log into a text file, a line at a time: each is in the file when the logging call returns, so that
 /// a killed game leaves all of it. The lines go into a temporary file until the scripts tell whether players' logs are
 /// wanted (the message "enableLogUpload"); it becomes the day's current file then, and the one before it the last.
-/// Only what the main thread logs is written, without warnings; a line that comes again and again a few times.
+/// Only what the main thread logs is written, without warnings. Of a line that follows itself again and again the first
+/// ten stand there, then the 100th, the 1,000th...
 /// Uploads go to {"logs": {"address": "https://..."}} of the package's settings.
 /// Threads: main thread. Errors: a file that can't be opened or written switches the recording off, with one log line.
 /// Example:
@@ -40,4 +41,6 @@ private:
     static void Stop();
     static inline bool isRecord = false, isTemp = true;
     static inline int file = -1, hook_ = 0;
+    static inline std::string lastLine_;  // without its time
+    static inline int times_ = 0;         // it followed itself so often
 };

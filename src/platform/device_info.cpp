@@ -153,8 +153,7 @@ void DeviceInfo::OpenAppDetailIntent(const std::string& pkgName) {
     AskIfThere("gotoAppDetailIntent", {pkgName.empty() ? "com.brellix.glimora" : pkgName});
 }
 void DeviceInfo::SaveScreenShootToLocal(const std::string& picPath, const std::string& picName) {
-    engine::CheckScriptsPath(picPath, false);
-    AskPhone("savePng", {picName, picPath});  // the phone wants the name first
+    if (engine::ScriptsMayUse(picPath, false)) AskPhone("savePng", {picName, picPath});  // it wants the name first
 }
 void DeviceInfo::RestartApp() {
     AskPhone("RestartApp");

@@ -51,7 +51,7 @@ void GameManager::WhenCreated() {
     GameLog::Log(Format("判断当前iPhone机型是否为圆角屏:    {0}", IsRoundedrectangle));
     resUpdater = ResourcesUpdater::instance();
     tarResUpdater = TargetResourcesUpdater::Instance();
-    OrUnknown(0, [this] { return initSDK(), 0; });
+    StartSDK();
     platFormID = -1;  // the SDK may know better
     LearnPlatform();
     Owner().GetOrAddComponent<PhonePanel>();
@@ -219,6 +219,14 @@ void GameManager::ResetPlatformInfo() {
     if (manager && PUtilState::channelId == -1) manager->InitPlatformInfo();
 }
 
+void GameManager::StartSDK() {
+    try {
+        initSDK();
+    } catch (const std::exception& error) {
+        GameLog::LogException(error);
+        CallLater(0, [this] { OnFunc_SDKInit(); });  // a phone that refuses won't call: the game starts without its SDK
+    }
+}
 void GameManager::StartAfterSDKInit() {
     if (!initSceneEntry) initSceneEntry = Owner().AddComponent<SceneEntry::InitSceneEntry>();
 }

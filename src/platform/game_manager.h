@@ -80,6 +80,7 @@ public:
     /// The same for the launch, which goes on when the phone refuses.
     void LearnPlatform();
     static void ResetPlatformInfo();
+    void StartSDK();
     /// Makes sure that there is a launch component.
     void StartAfterSDKInit();
     void CloseLoading(bool ishide);

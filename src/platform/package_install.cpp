@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/app_facade.h"
+#include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
@@ -48,7 +49,8 @@ void PackageInstall::ShowDownloadMsg() {
 }
 void PackageInstall::ShowNetTypeMsg() {
     Panel::UIAction back = [this](Core::UIView*) { ShowDownloadMsg(); }, load = [this](Core::UIView*) { Begin(); };
-    const std::string text = Format("检测到当前网络不是wifi\n是否继续下载(下载将消耗{0}MB流量)", PUtil::apkSize);
+    const std::string text =
+        Format(Const::LauncherText("检测到当前网络不是wifi\n是否继续下载(下载将消耗{0}MB流量)"), PUtil::apkSize);
     Show(MessageBoxInfo::GetMessageInfo(title, text, "取消", back, "下载", load, nullptr));
 }
 
@@ -91,7 +93,8 @@ engine::Routine PackageInstall::DownloadAndInstallApk() {
             done = load->IsDone();  // told once more when all is there
             const double there = double(load->Received() + offset);
             if (installApkUiView) {
-                installApkUiView->RefreshContenet(Format("{0}{1:N2}%", loading, there / double(total) * 100));
+                installApkUiView->RefreshContenet(
+                    Format("{0}{1:N2}%", Const::LauncherText(loading), there / double(total) * 100));
                 installApkUiView->SetProgressBarInfo(
                     float(there / double(total)),
                     Format("{0:N2}MB/{1:N2}MB", there / 1048576, double(total) / 1048576));
@@ -116,7 +119,7 @@ void PackageInstall::Install() {
 
 void PackageInstall::ApkDownloadProgressChanged(int32_t percent, int64_t received, int64_t total) {
     if (!installApkUiView) return;
-    installApkUiView->RefreshContenet(percent > 0 ? Format("{0}{1}%", loading, percent) : loading);
+    installApkUiView->RefreshContenet(percent > 0 ? Format("{0}{1}%", Const::LauncherText(loading), percent) : loading);
     installApkUiView->SetProgressBarInfo(
         std::min(1.0f, float(percent) / 100),
         Format("{0:N2}MB/{1:N2}MB", double(received) / 1048576, double(total) / 1048576));

@@ -59,7 +59,7 @@ engine::Routine ResourcesUpdater::UpdateDownloadProgressSubPack() {
             }
             downloadingSize = 0;
             for (auto& [name, job] : downloadingSubPackList) downloadingSize += float(job->dowloadSize.load());
-            if (!PUtil::isPreLoad) ReportDownload();
+            ReportDownload();
             if (IsDoneSubPack()) {
                 if (failedSubPackList_.empty()) co_return;
                 Given(updaterModel)
@@ -82,11 +82,15 @@ bool ResourcesUpdater::IsDoneSubPack() const {
 
 std::vector<engine::Ptr<ThreadEvent>> ResourcesUpdater::WaitingBundles() const {
     std::lock_guard guard(lockObject);
-    return {downloadSubPackList.begin(), downloadSubPackList.end()};
+    std::vector<engine::Ptr<ThreadEvent>> copies;
+    for (auto& job : downloadSubPackList) copies.push_back(job->Copy());
+    return copies;
 }
 std::map<std::string, engine::Ptr<ThreadEvent>> ResourcesUpdater::RunningBundles() const {
     std::lock_guard guard(lockObject);
-    return downloadingSubPackList;
+    std::map<std::string, engine::Ptr<ThreadEvent>> copies;
+    for (auto& [name, job] : downloadingSubPackList) copies[name] = job->Copy();
+    return copies;
 }
 
 void ResourcesUpdater::StartWebClientDownLoad(engine::Ptr<ThreadEvent> job) {
@@ -122,6 +126,7 @@ void ResourcesUpdater::DownLoadCompleted(ThreadEvent& job, const WebClientRe::Re
         if (result.transfer.Status() != 404) {
             failedSubPackList_.push_back(alive);
             lastFailure_ = result.error;
+            lastFault_ = result.transfer.Fault();
             return;
         }
         GameLog::Log("UpdateResource DownLoadCompleted  资源服上不存在的bundle:\n" + job.fileUrl);

@@ -297,6 +297,24 @@ DESCRIBE(ResFilesInfo) {
 }
 }  // namespace ZQ::Mgr
 
+/// A name that a script gives for a file in a list.
+static std::string SafeName(const std::string& name) {
+    if (!ZQ::Mgr::IsSafeFileName(name))
+        throw engine::ScriptError(engine::Print("\"{}\" is no name for a file in a list", name));
+    return name;
+}
+void engine::Convert<ZQ::Mgr::FileList::Entry>::Push(lua_State* L, const ZQ::Mgr::FileList::Entry& value) {
+    lua_createtable(L, 2, 0);
+    lua_pushlstring(L, value.first.data(), value.first.size());
+    lua_rawseti(L, -2, 1);
+    Convert<ZQ::Mgr::ResFilesInfo>::Push(L, value.second);
+    lua_rawseti(L, -2, 2);
+}
+ZQ::Mgr::FileList::Entry engine::Convert<ZQ::Mgr::FileList::Entry>::Read(lua_State* L, int index) {
+    const LuaTable entry = Convert<LuaTable>::Read(L, index);
+    if (!entry) return {};
+    return {SafeName(entry.Get<std::string>(1)), entry.Get<ZQ::Mgr::ResFilesInfo>(2)};
+}
 void engine::Convert<ZQ::Mgr::FileList>::Push(lua_State* L, const ZQ::Mgr::FileList& value) {
     lua_newtable(L);
     for (auto& [name, info] : value.Snapshot()) {
@@ -311,9 +329,7 @@ ZQ::Mgr::FileList engine::Convert<ZQ::Mgr::FileList>::Read(lua_State* L, int ind
     if (!table) return list;
     table.ForEach([&](lua_State* L, int key, int value) {
         if (lua_type(L, key) != LUA_TSTRING) return;
-        const std::string name = lua_tostring(L, key);
-        if (!ZQ::Mgr::IsSafeFileName(name)) throw ScriptError(Print("\"{}\" is no name for a file in a list", name));
-        list.Set(name, Convert<ZQ::Mgr::ResFilesInfo>::Read(L, value));
+        list.Set(SafeName(lua_tostring(L, key)), Convert<ZQ::Mgr::ResFilesInfo>::Read(L, value));
     });
     return list;
 }

@@ -109,6 +109,14 @@ private:
 };
 }  // namespace ZQ::Mgr
 
+/// Scripts see a table {name, {md5 =, size =}}.
+template <>
+struct engine::Convert<ZQ::Mgr::FileList::Entry> {
+    static const char* Name() { return "entry of a file list"; }
+    static void Push(lua_State* L, const ZQ::Mgr::FileList::Entry& value);
+    static ZQ::Mgr::FileList::Entry Read(lua_State* L, int index);
+    static bool Matches(lua_State* L, int index) { return lua_istable(L, index); }
+};
 /// Scripts see a table {name = {md5 =, size =}}.
 template <>
 struct engine::Convert<ZQ::Mgr::FileList> {

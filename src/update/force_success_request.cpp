@@ -7,9 +7,8 @@
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
-#include "engine/ui/text.h"
 #include "platform/init_scene_ui_manager.h"
-#include "ui/manager/message_box.h"
+#include "update/init_ui_view.h"
 
 using ZQ::FrameworkFacade;
 using ZQ::Mgr::InitSceneUIManager;
@@ -52,23 +51,23 @@ engine::Routine ForceSuccessRequest::Attempt(engine::Ptr<ForceSuccessRequest> al
     }
     clearFunc(ended);
     _isDone = success;
-    if (!success) AskToReconnect(launcher_, Again());
+    if (!success) AskToReconnect(launcher_, fault_, Again());
 }
 
-bool ForceSuccessRequest::Fail(const engine::Ptr<UpdaterUIModel>& launcher, UpdaterErrorType type,
-                               const std::string& address, const std::string& problem) {
-    if (launcher)
-        launcher->ReportError(type, address, problem);
+bool ForceSuccessRequest::Fail(UpdaterErrorType type, const std::string& address, const std::string& problem,
+                               engine::HttpFault fault) {
+    fault_ = fault;
+    if (launcher_)
+        launcher_->ReportError(type, address, problem);
     else
         GameLog::LogError(address + "\n" + problem);
     return false;
 }
-bool ForceSuccessRequest::IsRead(const engine::Ptr<UpdaterUIModel>& launcher, const std::string& address,
-                                 const std::function<void()>& read) {
+bool ForceSuccessRequest::IsRead(const std::string& address, const std::function<void()>& read) {
     try {
         read();
     } catch (const engine::JsonError& error) {
-        return Fail(launcher, UpdaterErrorType::ParseException, address, error.what());
+        return Fail(UpdaterErrorType::ParseException, address, error.what(), engine::HttpFault::Content);
     } catch (const std::exception& error) {
         GameLog::LogException(error);  // our own trouble, which another answer would not mend
     }
@@ -81,18 +80,36 @@ engine::Callback<void()> ForceSuccessRequest::Again() {
     };
 }
 void ForceSuccessRequest::WaitMessageBox(const std::string& title, const std::string& text) {
-    AskToReconnect(nullptr, Again(), title, text);
+    Ask(launcher_, Again(), title, text);
 }
 
-void ForceSuccessRequest::AskToReconnect(const engine::Ptr<UpdaterUIModel>& launcher,
-                                         engine::Callback<void()> reconnect, const std::string& title,
-                                         const std::string& text) {
+void ForceSuccessRequest::AskToReconnect(const engine::Ptr<UpdaterUIModel>& launcher, engine::HttpFault fault,
+                                         engine::Callback<void()> reconnect) {
+    using engine::HttpFault;
+    constexpr const char* title = "提示";
+    if (fault == HttpFault::File)
+        return Ask(launcher, reconnect, title, "<color=red>无法保存文件，请清理设备空间后重试</color>", "重试");
+    const bool answered = fault == HttpFault::Status || fault == HttpFault::Content;
+    Ask(launcher, reconnect, title,
+        answered ? "<color=red>收到的内容不正确，此网络可能需要先登录，是否重新连接？</color>"
+                 : "<color=red> 网络超时，是否重新连接？</color>");
+}
+
+static void ShowStatusLine(const engine::Ptr<UpdaterUIModel>& launcher, bool show) {
+    InitSceneUIManager* panels = launcher ? launcher->initSceneUIManager.Get() : nullptr;
+    auto* screen = panels && panels->initUI ? panels->initUI->GetComponent<InitUIView>() : nullptr;
+    if (screen) screen->ScaleImportentMessageLabel(show);
+}
+void ForceSuccessRequest::Ask(const engine::Ptr<UpdaterUIModel>& launcher, engine::Callback<void()> again,
+                              const std::string& title, const std::string& text, const char* label) {
     GameLog::Log("----->WaitMessageBox():" + title + "," + text);
-    auto* box = InitSceneUIManager::ShowBox(title, text, "重新链接", std::move(reconnect), "退出游戏",
-                                            [] { engine::World::Current().Quit(); });
-    engine::SceneObject* reason = box->Owner().Find("Panel/Reason");
-    auto* label = reason ? reason->GetComponent<engine::Text>() : nullptr;
-    if (label && launcher) label->SetText(launcher->lastError);
+    ShowStatusLine(launcher, false);
+    auto goOn = [launcher, again] {
+        if (launcher) launcher->ForgetError();
+        ShowStatusLine(launcher, true);
+        again();
+    };
+    InitSceneUIManager::ShowBox(title, text, label, goOn, "退出游戏", [] { engine::World::Current().Quit(); });
 }
 
 DESCRIBE(ForceSuccessRequest) {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "assets/async_request.h"
+#include "engine/http/http.h"
 #include "update/updater_model.h"
 
 /// A request that is only done when an inner one has succeeded. After each failure the player is asked: reconnect, or
@@ -30,11 +31,11 @@ public:
         auto fetch = engine::Make<ForceSuccessRequest>();
         fetch->launcher_ = launcher;
         fetch->Init(CreateFunc([make] { return engine::Ptr<Request>(make()); }),
-                    SuccessFunc([launcher, address, read](engine::Ptr<Request> r) {
+                    SuccessFunc([self = fetch.Get(), address, read](engine::Ptr<Request> r) {
                         auto& request = static_cast<R&>(*r);
                         if (request.state() == R::RequestState::Success)
-                            return IsRead(launcher, address, [&] { read(request); });
-                        return Fail(launcher, UpdaterErrorType::WebRequestError, address, request.error());
+                            return self->IsRead(address, [&] { read(request); });
+                        return self->Fail(UpdaterErrorType::WebRequestError, address, request.error(), request.fault());
                     }),
                     RequestFunc([](engine::Ptr<Request>) {}),
                     RequestFunc([](engine::Ptr<Request> r) { static_cast<R&>(*r).Dispose(); }));
@@ -46,22 +47,22 @@ public:
     void OnUpdate() override {}
     engine::Routine StartRequest();
     void WaitMessageBox(const std::string& title, const std::string& text);
-    /// The dialog by itself, for who has other work to take up again: reconnect, or quit the game. Below the question
-    /// it has the launcher's last error.
-    static void AskToReconnect(const engine::Ptr<UpdaterUIModel>& launcher, engine::Callback<void()> reconnect,
-                               const std::string& title = "提示",
-                               const std::string& text = "<color=red> 网络超时，是否重新连接？</color>");
+    /// The dialog by itself, for who has other work to take up again: reconnect, or quit the game. It says in plain words
+    /// what is wrong. The launcher's status line, which has the error as the log tells it, is hidden meanwhile.
+    static void AskToReconnect(const engine::Ptr<UpdaterUIModel>& launcher, engine::HttpFault fault,
+                               engine::Callback<void()> reconnect);
 
 private:
+    static void Ask(const engine::Ptr<UpdaterUIModel>& launcher, engine::Callback<void()> again,
+                    const std::string& title, const std::string& text, const char* label = "重新链接");
     static engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> Begin(engine::Ptr<ForceSuccessRequest> request);
-    static bool IsRead(const engine::Ptr<UpdaterUIModel>& launcher, const std::string& address,
-                       const std::function<void()>& read);
-    static bool Fail(const engine::Ptr<UpdaterUIModel>& launcher, UpdaterErrorType type, const std::string& address,
-                     const std::string& problem);
+    bool IsRead(const std::string& address, const std::function<void()>& read);
+    bool Fail(UpdaterErrorType type, const std::string& address, const std::string& problem, engine::HttpFault fault);
     engine::Callback<void()> Again();
     engine::Routine Attempt(engine::Ptr<ForceSuccessRequest> alive);
 
-    engine::Ptr<UpdaterUIModel> launcher_;  // hears of failures, if there is one
+    engine::Ptr<UpdaterUIModel> launcher_;               // hears of failures, if there is one
+    engine::HttpFault fault_ = engine::HttpFault::None;  // of the last attempt
     bool _isDone = false;
     CreateFunc createFunc;
     RequestFunc calbackFunc;

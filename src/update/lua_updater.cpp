@@ -306,12 +306,13 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
         engine::Error("OnPatchAsyncLoaded Fail:{}==={}", patchFile, request->error());
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
         failed_.Set(engine::Replace(patchFile, LuaConst::scriptFolder() + "/", ""), info);
+        lastFault_ = request->fault();
     }
     request->Dispose();
     StartNext(patchRequestQueue, downloadingList, MAX_DOWNLOAD_COUNT);
     if (!IsDone() || failed_.Count() == 0) return;
     isAsking_ = true;
-    ForceSuccessRequest::AskToReconnect(updaterModel, [this, keep = engine::Ptr(this)] {
+    ForceSuccessRequest::AskToReconnect(updaterModel, lastFault_, [this, keep = engine::Ptr(this)] {
         for (auto& [name, entry] : std::exchange(failed_, {}).Snapshot()) Enqueue(name, entry);
         isAsking_ = false;
     });

@@ -77,7 +77,8 @@ private:
     bool HasNewerScripts() const;
 
     engine::Ptr<engine::RoutineRun> updateProgressItor;
-    FileList failed_;        // of this run, after all tries
+    FileList failed_;  // of this run, after all tries
+    engine::HttpFault lastFault_ = engine::HttpFault::None;
     bool isAsking_ = false;  // the player, whether to try them again
 };
 }  // namespace ZQ::Mgr

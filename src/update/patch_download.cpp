@@ -108,6 +108,7 @@ void ResourcesUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest
         ++downloadCount;
     } else {
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
+        lastFault_ = request->fault();
         ResPatchInfo patch;
         patch.buildVer = buildVer;
         const std::string name = patchFile.substr((PatchFolder(patch) + "/").size());
@@ -120,7 +121,7 @@ void ResourcesUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest
 void ResourcesUpdater::AskAboutFailures() {
     if (failed_.empty()) return;
     isAsking_ = true;
-    ForceSuccessRequest::AskToReconnect(updaterModel, [this, keep = engine::Ptr(this)] {
+    ForceSuccessRequest::AskToReconnect(updaterModel, lastFault_, [this, keep = engine::Ptr(this)] {
         for (auto& again : std::exchange(failed_, {})) again();
         isAsking_ = false;
     });

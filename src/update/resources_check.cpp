@@ -295,6 +295,9 @@ static engine::Routine ApplyDiff(ResourcesUpdater& updater, const std::string& b
     engine::CheckScriptsPath(patchFolder, false);
     return updater.ApplyDiffFiles(bundlesRoot, patchFolder, diff);
 }
+static void FetchScriptsFile(ResourcesUpdater& updater, const ThreadEvent& job) {
+    updater.StartWebClientDownLoad(job.Copy());
+}
 DESCRIBE(ResourcesUpdater) {
     using R = ResourcesUpdater;
     type.Base<engine::Counted>();
@@ -313,8 +316,9 @@ DESCRIBE(ResourcesUpdater) {
                  &R::IsDone, &R::DownloadExRes, &R::StopDownloadExRes, &R::ContinueDownloadExRes,
                  &R::InGameStartDownPatch, &R::InGameStopDownPatch, &R::InGameContinueDownPatch,
                  &R::InGameOverDownPatch, &R::InGameOverApplyExPatch, &R::ApplyPatchFile, &R::DownloadSubPackageFile,
-                 &R::UpdateDownloadProgressSubPack, &R::IsDoneSubPack, &R::SaveNewBuildVerToFile, &R::AfterDownloadEx,
-                 &R::StartWebClientDownLoad>();
+                 &R::UpdateDownloadProgressSubPack, &R::IsDoneSubPack, &R::SaveNewBuildVerToFile,
+                 &R::AfterDownloadEx>();
+    type.Method<&FetchScriptsFile>("StartWebClientDownLoad");
     type.Method<&RecordPatch>("UpdateResourcesVersion");
     type.Method<&ExtractBundles>("ExtractZipMemory");
     type.Method<&ApplyDiff>("ApplyDiffFiles");

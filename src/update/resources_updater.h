@@ -95,7 +95,7 @@ public:
     engine::Routine UpdateDownloadProgressSubPack();
     void StartWebClientDownLoad(engine::Ptr<ThreadEvent> job);
     bool IsDoneSubPack() const;
-    /// What is under way and what waits, of patches and of single bundles.
+    /// For scripts: what is under way and what waits, of patches and of single bundles.
     PatchRequests RunningPatchFiles() const { return downloadingList; }
     PatchRequests WaitingPatchFiles() const { return {patchRequestQueue.begin(), patchRequestQueue.end()}; }
     std::vector<engine::Ptr<ThreadEvent>> WaitingBundles() const;
@@ -139,6 +139,7 @@ private:
     std::vector<engine::Ptr<ThreadEvent>> failedSubPackList_;
     std::vector<engine::Ptr<WebClientRe>> transfers_;  // under way: each tells this object of its end
     std::string lastFailure_;
+    engine::HttpFault lastFault_ = engine::HttpFault::None;
     TargetResourcesUpdater* places_ = nullptr;  // where files belong, also for the transfers' thread
 };
 }  // namespace ZQ::Mgr

@@ -153,6 +153,14 @@ engine::Routine TargetResourcesUpdater::LoadBuildInLuaInfo() {
     }
 }
 
+engine::Ptr<ThreadEvent> ThreadEvent::Copy() const {
+    auto copy = engine::Make<ThreadEvent>();
+    copy->fileUrl = fileUrl, copy->filePath = filePath;
+    copy->downloadMaxCount = downloadMaxCount;
+    copy->fileKVP = fileKVP;
+    return copy;
+}
+
 // --- the queue ------------------------------------------------------------------------------------------------------
 
 void TargetResourcesUpdater::EnqueueThreadEvent(const std::string& fileName, const ResFilesInfo& info,
@@ -327,7 +335,7 @@ DESCRIBE(DownloadStage) {
 DESCRIBE(ThreadEvent) {
     type.Base<engine::Counted>();
     type.Constructor<>();
-    type.States<&ThreadEvent::fileUrl, &ThreadEvent::filePath, &ThreadEvent::downloadMaxCount>();
+    type.States<&ThreadEvent::fileUrl, &ThreadEvent::filePath, &ThreadEvent::downloadMaxCount, &ThreadEvent::fileKVP>();
 }
 DESCRIBE(ResPersonInfo) {
     type.Base<engine::Counted>();
@@ -341,6 +349,9 @@ DESCRIBE(ResourcesSaveInfo) {
     type.Methods<&ResourcesSaveInfo::ContainsFile, &ResourcesSaveInfo::JudgeResFileInDic,
                  &ResourcesSaveInfo::RemoveLocalInfo, &ResourcesSaveInfo::WriteTmpInfo,
                  &ResourcesSaveInfo::SavaLocalInfoJson, &ResourcesSaveInfo::MergeDownloadResFile>();
+}
+static void AddScriptsEvent(TargetResourcesUpdater& updater, const ThreadEvent& job) {
+    updater.AddEvent(job.Copy());
 }
 template <auto member>
 static ResourcesSaveInfo* Record(TargetResourcesUpdater& updater) {
@@ -368,15 +379,15 @@ DESCRIBE(TargetResourcesUpdater) {
                 &T::bSpeedLimit, &T::sleepTime, &T::receiveByte, &T::averageReciveByte, &T::tmpDownloadResPath,
                 &T::downloadedResFilePath, &T::tmpCommonDownloadResPath, &T::commonDownloadedResFilePath,
                 &T::threadEvent, &T::state>();
-    type.Methods<&T::GetTargetTotalSize, &T::GetTargetDownloadSize, &T::Init, &T::InitTargetResourcesUpdate,
-                 &T::InitCommonResFile, &T::LoadBuildInLuaInfo, &T::GetTargetSourceFolderABPath,
-                 &T::JudgeIsCommonResources, &T::GetTargetABPath, &T::WriteTmpDownLoadFileInfo, &T::SavaLocalInfoJson,
-                 &T::JudgeResourcesHadAndClearNull, &T::ClearAndGetDifFile, &T::ResetNewVersionState,
-                 &T::StartSmallBundlesDownload, &T::StopSmallBundleDownload, &T::RestartDownload,
-                 &T::clearSmallBundlesChche, &T::clearTargetCoroutine, &T::OnDownloadFinished, &T::InitBaseSubData,
-                 &T::DoSetBaseInfo, &T::GetDownloadSize, &T::EarlierCalculateTotalSize, &T::EnqueueThreadEvent,
-                 &T::ReTryDownload, &T::AddEvent, &T::Stop, &T::IsFileDownload, &T::OnDestroy, &T::SavaHeadLocalInfo,
-                 &T::DownHeadPicture, &T::DownHeadPictueToLocal, &T::LoadOneImage, &T::GetImageByte,
-                 &T::DelayLoadHead>();
+    type.Methods<
+        &T::GetTargetTotalSize, &T::GetTargetDownloadSize, &T::Init, &T::InitTargetResourcesUpdate,
+        &T::InitCommonResFile, &T::LoadBuildInLuaInfo, &T::GetTargetSourceFolderABPath, &T::JudgeIsCommonResources,
+        &T::GetTargetABPath, &T::WriteTmpDownLoadFileInfo, &T::SavaLocalInfoJson, &T::JudgeResourcesHadAndClearNull,
+        &T::ClearAndGetDifFile, &T::ResetNewVersionState, &T::StartSmallBundlesDownload, &T::StopSmallBundleDownload,
+        &T::RestartDownload, &T::clearSmallBundlesChche, &T::clearTargetCoroutine, &T::OnDownloadFinished,
+        &T::InitBaseSubData, &T::DoSetBaseInfo, &T::GetDownloadSize, &T::EarlierCalculateTotalSize,
+        &T::EnqueueThreadEvent, &T::ReTryDownload, &T::Stop, &T::IsFileDownload, &T::OnDestroy, &T::SavaHeadLocalInfo,
+        &T::DownHeadPicture, &T::DownHeadPictueToLocal, &T::LoadOneImage, &T::GetImageByte, &T::DelayLoadHead>();
+    type.Method<&AddScriptsEvent>("AddEvent");
 }
 }  // namespace ZQ::Mgr

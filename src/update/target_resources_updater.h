@@ -30,9 +30,11 @@ namespace ZQ::Mgr {
 
 enum class DownloadStage { NotStart = 1, Downloading = 2, Pause = 3, Applying = 4 };
 
-/// One file that is to be fetched.
+/// One file that is to be fetched. Transfers read it on their own thread, so scripts give and get copies.
 class ThreadEvent final : public engine::Counted {
 public:
+    engine::Ptr<ThreadEvent> Copy() const;
+
     std::atomic<int32_t> dowloadSize = 0;  // bytes so far
     std::string fileUrl, filePath;
     int32_t downloadMaxCount = 5;  // tries that are left after this one

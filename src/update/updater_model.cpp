@@ -11,6 +11,7 @@
 #include "engine/script/describe.h"
 #include "platform/init_scene_ui_manager.h"
 
+using ZQ::Const::LauncherText;
 using ZQ::Utility::Format;
 using ZQ::Utility::PUtilState;
 
@@ -37,7 +38,7 @@ void UpdaterModel::ChangeStage(UpdaterStage next) {
 }
 
 std::string UpdaterUIModel::importentMessage() const {
-    return PUtilState::iosIsInShenHe ? PUtilState::getSHLoadingStr() : ZQ::Const::LauncherText(_importentMessage);
+    return LauncherText(PUtilState::iosIsInShenHe ? PUtilState::getSHLoadingStr() : _importentMessage);
 }
 
 void UpdaterUIModel::PushMessage(UpdaterMessage message, const engine::Value& object) {
@@ -55,11 +56,11 @@ void UpdaterUIModel::ReportError(UpdaterErrorType type, const std::string& file,
     UpdaterModel::ReportError(type, file, error);
     _message.clear();
     _updateTime.clear();
-    // An address is for the log; players get its last part.
-    const std::string name = file.substr(0, file.find('?'));
-    lastError = Format("{0}({1}):{2}", ErrorName(type), name.substr(name.rfind('/') + 1),
-                       error.starts_with(file + ":") ? error.substr(file.size() + 1) : error);
-    _importentMessage = "<color=red>" + lastError + "</color>\n";
+    if (_importentMessage != errorLine_) beforeError_ = _importentMessage;
+    _importentMessage = errorLine_ = Format("<color=red>{0}({1}):{2}</color>\n", ErrorName(type), file, error);
+}
+void UpdaterUIModel::ForgetError() {
+    if (_importentMessage == errorLine_) _importentMessage = beforeError_;
 }
 
 void UpdaterUIModel::ChangeStage(UpdaterStage next) {
@@ -101,8 +102,8 @@ void UpdaterUIModel::UpdateDownloadProgress(double downloaded, int32_t done, int
     const std::string speed = averageSpeed >= 1024 ? Format("{0}MB", int64_t(averageSpeed / 1024))
                               : averageSpeed > 0   ? Format("{0}KB", int64_t(averageSpeed))
                                                    : "0KB";
-    _importentMessage = Format("资源更新中 已下载大小{0}/{1} 速度{2}/s 文件个数：{3}/{4}个", sizeText(size),
-                               sizeText(totalSize), speed, done, total);
+    _importentMessage = Format(LauncherText("资源更新中 已下载大小{0}/{1} 速度{2}/s 文件个数：{3}/{4}个"),
+                               sizeText(size), sizeText(totalSize), speed, done, total);
 }
 
 void UpdaterUIModel::UpdateLoadingProgress(double current, double total, const std::string& tips) {

@@ -54,7 +54,6 @@ public:
     float luaSizeInTotal = 4;
     bool luaUpdaterAvailable = false, resUpdaterAvailable = false;
     bool showProcess = false;  // a download runs: the screen shows a percentage
-    std::string lastError;     // for the question that follows it
 
     std::string importentMessage() const;  // the status line; a fixed one in review mode
     const std::string& message() const { return _message; }
@@ -67,6 +66,8 @@ public:
 
     void PushMessage(UpdaterMessage message, const engine::Value& object) override;
     void ReportError(UpdaterErrorType type, const std::string& file, const std::string& error) override;
+    /// The player has answered: the status line is again what it was before the error, unless it has changed since.
+    void ForgetError();
     void ChangeStage(UpdaterStage stage) override;
     void Reset();
     void UpdateDownloadProgress(double downloaded, int32_t done, int32_t total);
@@ -78,6 +79,7 @@ public:
 
 private:
     std::string _importentMessage, _message, _updateTime, _downloadTimeStr, _downloadSpeedStr;
+    std::string errorLine_, beforeError_;
     float _progress = 0, _downloadSpeed = 0;  // in kilobytes
     bool _updateFlag = false;
 };

@@ -42,12 +42,12 @@ void WebClientRe::CancelAsync() {
 }
 
 WebClientReRequest::WebClientReRequest(std::string path, std::string localPath)
-    : _path(std::move(path)), _localPath(std::move(localPath)) {
-    engine::Http::CheckScriptsAddress(_path);
-    engine::CheckScriptsPath(_localPath, true);
+    : _path(std::move(path)), _localPath(std::move(localPath)), _error(engine::Http::RefusalToScripts(_path)) {
+    if (_error.empty()) _error = engine::RefusalToScripts(_localPath, true);
 }
 void WebClientReRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
+    if (!_error.empty()) return void(_state = RequestState::Error);
     engine::HttpRequest request = TimedRequest(_path, _localPath, 10000);
     request.mostBytes = 256 << 20;  // it is a list
     _www = engine::Http::Send(std::move(request));

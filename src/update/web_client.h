@@ -50,6 +50,7 @@ public:
     ~WebClientReRequest() override { Dispose(); }
 
     RequestState state() const { return _state; }
+    engine::HttpFault fault() const { return _www ? _www->Fault() : engine::HttpFault::None; }
     bool isDone() override { return _state != RequestState::NotStart && _state != RequestState::Loading; }
     std::string error() override { return _error; }
     void OnStart() override;

@@ -56,6 +56,11 @@ TEST_F(DebugToolTest, IsAnIconThatOpensAndKeepsTheFingersThen) {
     EXPECT_THAT(Press("Close"), Not(HasSubstr("Console")));
     EXPECT_TRUE(events->Enabled());
 
+    // Its own row in the Hierarchy switches it off.
+    DebugTool::instance()->Owner().SetActive(false);
+    DebugTool::SetVisible(true);
+    EXPECT_TRUE(DebugTool::instance()->ActiveAndEnabled());
+
     Press("FPS");
     Press("CloseUI");
     EXPECT_FALSE(DebugTool::visible());

@@ -82,12 +82,31 @@ TEST_F(OutputLogFileTest, NothingStaysOfARunThatNobodyWants) {
     EXPECT_EQ(Text(OutputLogFile::current), "missing");
 }
 
+TEST_F(OutputLogFileTest, TellsEachLineInOrder) {
+    for (int i = 0; i < 12; ++i) {
+        OutputLogFile::SetRecordLogFile(true);
+        engine::Log("the door opens"), engine::Warn("the hinge squeaks"), engine::Log("the door closes");
+        OutputLogFile::SetRecordLogFile(false);
+    }
+    std::string told;
+    for (auto& line : engine::Split(Text(OutputLogFile::current), '\n'))
+        if (auto at = line.find("] : "); at != line.npos) told += line.substr(at + 4) + "|";
+    std::string wanted;
+    for (int i = 0; i < 12; ++i)
+        wanted += "Start record log file.|the door opens|the door closes|Stop record log file.|";
+    EXPECT_EQ(told, wanted);
+}
+
 TEST_F(OutputLogFileTest, WhatIsToldInEachFrameFillsNoDisk) {
     OutputLogFile::SetRecordLogFile(true);
-    for (int frame = 0; frame < 250; ++frame) engine::Error("no lamp"), engine::Log("it is dark");
-    const auto lines = engine::Split(Text(OutputLogFile::current), '\n');
-    EXPECT_EQ(std::ranges::count_if(lines, [](auto& line) { return line.find("no lamp") != line.npos; }), 3);
-    EXPECT_EQ(std::ranges::count_if(lines, [](auto& line) { return line.ends_with("dark (100 times by now)"); }), 1);
+    for (int frame = 0; frame < 1250; ++frame) engine::Error("no lamp");
+    engine::Error("a lamp"), engine::Error("no lamp");
+    std::string told;
+    for (auto& line : engine::Split(Text(OutputLogFile::current), '\n'))
+        if (auto at = line.find("[Error] : "); at != line.npos) told += line.substr(at + 10) + "|";
+    std::string wanted;
+    for (int i = 0; i < 10; ++i) wanted += "no lamp|";
+    EXPECT_EQ(told, wanted + "no lamp (100 times by now)|no lamp (1000 times by now)|a lamp|no lamp|");
 }
 
 TEST_F(OutputLogFileTest, AFullDiskEndsItAndNotTheGame) {

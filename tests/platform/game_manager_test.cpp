@@ -162,6 +162,15 @@ TEST_F(GameManagerTest, TheSdkAnswerMakesTheLaunchWhereThereIsNone) {
     EXPECT_TRUE(manager->initSceneEntry->hasRunStartAfterSDKInit);
 }
 
+TEST_F(GameManagerTest, APhoneThatRefusesItsSdkHoldsNobodyUp) {
+    phone.Answer("initSDK", [](const engine::Rest&) -> engine::Value { throw engine::PhoneError("no such SDK"); });
+    Manager();
+    EXPECT_FALSE(manager->initSceneEntry);
+    game.Frames(2);
+    ASSERT_TRUE(manager->initSceneEntry);
+    EXPECT_TRUE(manager->initSceneEntry->hasRunStartAfterSDKInit);
+}
+
 TEST_F(GameManagerTest, CallsFromThePhoneBecomeMessages) {
     Manager();
     game.Frames(1);

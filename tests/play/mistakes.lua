@@ -91,18 +91,35 @@ frames(2)
 check(game("return ZQ.AppFacade.luaManager:GetFunction('print') ~= nil"), "the scripts still run")
 
 -- Files outside of the game's folders are nothing for scripts, whichever function they ask.
-for _, call in ipairs {
-    [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.WebRequest("file:///etc/hostname", 5))]],
-    [[ZQ.Mgr.BuildInFileLoader("/etc/hostname")]],   -- read later, when no script runs
+game [[files, folder, address = ZQ.Utility.PUtil, ZQ.Const.LuaConst.scriptFolder, "http://127.0.0.1/"]]
+for _, path in ipairs { "", "/etc/hostname" } do
+    check(game("return files.LoadStringFromFile(...)", path) == nil, "a script reads " .. path)
+end
+check(game "return files.CheckDirectory('/tmp/odd', true)" == false)
+check(#errors() == 0)
+game "files.SaveStringToFile('/tmp/odd', 'x')"
+one("a file to save", "Save file /tmp/odd Error!")
+for _, request in ipairs {
+    [[ZQ.Mgr.WebRequest("file:///etc/hostname", 5)]],
+    [[ZQ.Mgr.BuildInFileLoader("/etc/hostname")]],
     [[ZQ.Mgr.BuildInFileLoader("/%65tc/hostname")]],
-    [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.WebClientReRequest(address, "/tmp/odd"))]],
+    [[ZQ.Mgr.BuildInFileLoader("")]],
+    [[ZQ.Mgr.WebClientReRequest(address, "/tmp/odd")]],
+} do
+    game("asked = " .. request .. " ended = false asked:AddAction(function() ended = true end)")
+    game "ZQ.FrameworkFacade.asyncManager:StartRequest(asked)"
+    frames(3)
+    check(game "return ended and asked.state" == 4, request .. " doesn't end in an error")
+    check(game("return asked.error"):find("data folder only", 1, true), request .. " doesn't say why")
+end
+check(not io.open("/tmp/odd"), "a script wrote outside of its folder")
+for _, call in ipairs {
     [[ZQ.Mgr.TargetResourcesUpdater.Instance:GetImageByte("/etc/hostname")]],
     [[ZQ.Mgr.ResourcesUpdater.instance:ExtractZipMemory("", "/tmp")]],
-    [[ZQ.Mgr.ResourcesUpdater.instance:ApplyDiffFiles(data, data, { ["../../odd"] = { md5 = "" } })]],
+    [[ZQ.Mgr.ResourcesUpdater.instance:ApplyDiffFiles(folder, folder, { ["../../odd"] = { md5 = "" } })]],
     [[ZQ.Utility.Utils.GetFileMD5("/etc/hostname")]],
 } do
-    local done, fault = pcall(game, 'local address, data = "http://127.0.0.1/", ZQ.Const.LuaConst.scriptFolder ' .. call)
-    check(not done and (fault:find("data folder only", 1, true) or fault:find("no name for a file", 1, true)), call .. ": " .. tostring(fault))
+    check(not pcall(game, call), call)
 end
 
 -- What a script puts in the place of the client's own, and lets go of, stays until the client has ended.

@@ -41,6 +41,8 @@ for _ = 1, 900 do
     frames(1)
     shots = shots + 1
     if shots == 12 then look "update" end
+    local told = table.concat(texts(), "|")
+    check(not told:find "[\228-\233][\128-\191][\128-\191]", "the launcher doesn't speak the game's language: " .. told)
     if game "return updated" then break end
 end
 check(game "return updated", "the update did not end")

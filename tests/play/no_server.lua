@@ -10,9 +10,17 @@ local function waitFor(text)
     end
     error("nobody says " .. text, 2)
 end
-waitFor("Reconnect")
-frames(3)
-check(shown("WebRequestError"), "the launcher doesn't say what is wrong")
+--- One plain sentence, and the log has the details.
+local function asks(sentence, detail)
+    waitFor("Reconnect")
+    frames(3)
+    check(shown(sentence), "the launcher doesn't say what is wrong: " .. table.concat(texts(), "|"))
+    check(not shown(detail), "the launcher speaks like the log")
+    local told
+    for _, line in ipairs(log "error") do told = told or line.text:find(detail, 1, true) end
+    check(told, "the log doesn't say what is wrong")
+end
+asks("The network doesn't answer", "WebRequestError")
 picture(data .. "/question.png")
 tap("Reconnect")   -- still nobody there
 frames(3)
@@ -28,11 +36,11 @@ page:write("<html>Please log in to this network</html>")
 page:close()
 tap("Reconnect")
 frames(3)
-waitFor("Reconnect")
-frames(3)
-check(shown("ParseException"), "the launcher doesn't say that this was no answer")
+asks("Perhaps this network wants a login first", "ParseException")
 picture(data .. "/page.png")
 assert(os.rename(configuration .. ".good", configuration))
 tap("Reconnect")
+frames(1)
+check(shown("Starting..."), "the launcher doesn't begin anew: " .. table.concat(texts(), "|"))
 wait("zq.loginAsked", 60)
 os.execute(("kill $(cat %s/updates.pid)"):format(data))

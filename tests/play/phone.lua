@@ -1,4 +1,5 @@
 -- What the scripts learn from the phone: its usual answers, those of this file, and calls from its side.
+phone.answer("initSDK", function() error("no such SDK") end)   -- the game starts all the same
 wait("zq and zq.loginAsked", 60)
 local function asked(what) return game("return ZQ.Utility.DeviceInfo." .. what) end
 check(asked "GetBatteryLife()" > 0.56 and asked "GetBatteryLife()" < 0.58)
@@ -30,3 +31,30 @@ phone.facts { reachability = "none" }
 wait("ZQ.AppFacade.gameManager.networkReachability == 0", 10)
 phone.facts { reachability = "local" }
 wait("ZQ.AppFacade.gameManager.networkReachability == 2", 10)
+
+-- A new package of the client, on mobile data: its questions and its way are told in the game's language.
+local data = os.getenv "RUN_DATA"
+local package = assert(io.open(data .. "/server/new.apk", "wb"))
+package:write(("x"):rep(3000000))
+package:close()
+phone.answer("getNetWorkType", 0)
+game([[
+    local state = ZQ.Utility.PUtil
+    state.enableUpdater, state.apkVersion, state.apkSize, state.apkDownloadUrl = true, "99.0.0", 3, ...
+    ZQ.AppFacade.gameManager:OnLoginByPlatform("Auto")]], "http://127.0.0.1:" .. os.getenv "UPDATE_SERVER_PORT" .. "/new.apk")
+local told
+local function tells(text)
+    for _ = 1, 600 do
+        frames(1)
+        told = table.concat(texts(), "|")
+        check(not told:find "[\228-\233][\128-\191][\128-\191]", "the launcher doesn't speak the game's language: " .. told)
+        if told:find(text, 1, true) then return end
+    end
+    error("nobody says " .. text .. ": " .. told)
+end
+tells "There is a new version"
+tap "Download"
+tells "takes 3 MB of your mobile data"
+tap "Download"
+tells "has arrived"
+check(phone.calls()[#phone.calls()].name == "InstallApk")

@@ -128,6 +128,33 @@ TEST_F(UpdateWorld, BundlesArriveCheckedAndRecorded) {
     EXPECT_EQ(server.Count("/res/STAB/100/patchinfo/SmallBundles/ui/shipped.bundle"), 0);
 }
 
+TEST_F(UpdateWorld, AtTheLaunchTheBarAloneMoves) {
+    Configure(R"("luaVersion":1,"resVersion":2)");
+    ServeBundles({{"ui/new.bundle", "12345"}});
+    Update(true);
+    EXPECT_EQ(Data("STAB/bundles/ui/new.bundle"), "12345");
+    EXPECT_EQ(model->progress(), 1);
+    EXPECT_THAT(model->importentMessage(), Not(HasSubstr("文件个数")));
+}
+
+TEST_F(UpdateWorld, AScriptFetchesAFile) {
+    Update(true);
+    Web("face.bundle", "12345");
+    game.Add("ZQ.Mgr.LuaManager");
+    game.Lua().DoString("address, folder = '" + server.Address() + "/face.bundle', '" + engine::TheFolders().data +
+                        "'");
+    game.Lua().DoString(R"(
+        job = ZQ.Mgr.ThreadEvent()
+        job.fileUrl, job.filePath = address, folder .. "/STAB/bundles/face.bundle"
+        job.fileKVP = { "face.bundle", { md5 = "x", size = 5 } }
+        ZQ.Mgr.ResourcesUpdater.instance:StartWebClientDownLoad(job))");
+    for (int i = 0; i < 2000 && Data("STAB/bundles/face.bundle") == "-"; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(Data("STAB/bundles/face.bundle"), "12345");
+    EXPECT_EQ(game.Lua().DoString("return job.fileKVP[1] .. job.fileKVP[2].md5 .. job.fileKVP[2].size")[0].Text(),
+              "face.bundlex5");
+}
+
 TEST_F(UpdateWorld, PatchesOfABasePackage) {
     Shipped("version.json", R"({"buildJob":"demo","buildVer":"100","isBase":true,"oldBuildVer":"100"})");
     const std::string info = "res/STAB/100/patchinfo/";
@@ -169,8 +196,17 @@ TEST(UpdaterTexts, TellHowFarADownloadIs) {
     model.UpdateDownloadProgress(2000000, 2, 2);
     EXPECT_EQ(model.progress(), 1);
     EXPECT_EQ(model.averageSpeed, 0);
-    model.ReportError(UpdaterErrorType::ParseException, "f", "e");
-    EXPECT_EQ(model.importentMessage(), "<color=red>ParseException(f):e</color>\n");
+    Const::GameConst::LANGUAGES = {{"资源更新中 已下载大小{0}/{1} 速度{2}/s 文件个数：{3}/{4}个", "{3} of {4}"}};
+    model.UpdateDownloadProgress(2000000, 2, 2);
+    EXPECT_EQ(model.importentMessage(), "2 of 2");
+    Const::GameConst::LANGUAGES.clear();
+    for (const char* error : {"e", "e2"}) {
+        model.ReportError(UpdaterErrorType::ParseException, "http://f?v=1", error);
+        EXPECT_EQ(model.importentMessage(),
+                  engine::Print("<color=red>ParseException(http://f?v=1):{}</color>\n", error));
+    }
+    model.ForgetError();
+    EXPECT_EQ(model.importentMessage(), "2 of 2");
     PUtilState::iosIsInShenHe = true;
     EXPECT_EQ(model.importentMessage(), PUtilState::getSHLoadingStr());
     PUtilState::iosIsInShenHe = false;

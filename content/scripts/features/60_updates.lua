@@ -53,7 +53,7 @@ function news:show()
     ui.part(self.view, "Window/Load/Label", engine.Text).text = loading and "Pause" or "Fetch"
     ui.part(self.view, "Window/Load", UIButton):SetState(not complete)
     for _, card in ipairs { "lake", "mountains" } do
-        if not self.cards[card] and state.targetABDownloadIndex > 1 then
+        if not self.cards[card] and (complete or state.targetABDownloadIndex > 1) then
             self.cards[card] = true
             ui.part(self.view, "Window/Cards/" .. card, engine.Image).color = { r = 1, g = 1, b = 1, a = 1 }
             ui.show(self.view, "Window/Cards/" .. card, "pictures/postcards", card)

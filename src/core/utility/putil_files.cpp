@@ -25,7 +25,7 @@ bool PUtilFiles::CheckFileExit(const std::string& path) {
 
 bool PUtilFiles::CheckDirectory(const std::string& path, bool autoCreat) {
     if (engine::FolderExists(path)) return true;
-    if (autoCreat) engine::CheckScriptsPath(path, true), engine::MakeFolders(path);
+    if (autoCreat && engine::ScriptsMayUse(path, true)) engine::MakeFolders(path);
     return false;
 }
 
@@ -53,11 +53,11 @@ std::string PUtilFiles::GetExactPathName(const std::string& pathName) {
 }
 
 std::optional<std::string> PUtilFiles::LoadStringFromFile(const std::string& filePath) {
-    engine::CheckScriptsPath(filePath, false);
     if (!engine::FileExists(filePath)) {
         GameLog::LogWarning(Format("File {0} not exist!", filePath));
         return std::nullopt;
     }
+    if (!engine::ScriptsMayUse(filePath, false)) return std::nullopt;
     auto text = engine::ReadFile(filePath);
     if (!text)
         GameLog::LogError(Format("Load file {0} error!", filePath));
@@ -77,8 +77,8 @@ static bool HasFolder(const std::string& filePath) {
 }
 
 void PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir) {
-    engine::CheckScriptsPath(filePath, true);
-    if (!(createDir || HasFolder(filePath)) || !engine::WriteFile(filePath, data))
+    if (!engine::ScriptsMayUse(filePath, true) || !(createDir || HasFolder(filePath)) ||
+        !engine::WriteFile(filePath, data))
         GameLog::LogError(Format("Save file {0} Error!", filePath));
 }
 

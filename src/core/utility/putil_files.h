@@ -9,8 +9,8 @@
 
 /// Files by whole paths, and the mapping of resource names to the names that they are stored under.
 /// Threads: main thread for the scripts; the file operations themselves hold nothing shared.
-/// Errors: logged, with an empty answer, unless the operation says that it throws. What scripts ask of files outside of
-/// the game's folders throws.
+/// Errors: logged, with an empty answer, unless the operation says that it throws. Files outside of the game's folders
+/// are such an error where a script asks.
 namespace ZQ::Utility {
 
 class PUtilFiles {

@@ -120,12 +120,12 @@ std::string Utils::GetRSAPrivateKey(std::string_view key) {
 }
 
 std::optional<std::string> Utils::LoadBytesFromFile(const std::string& path) {
-    engine::CheckScriptsPath(path, false);
     std::error_code error;
     if (!std::filesystem::is_regular_file(path, error)) {
         engine::Warn("File {} not exist!", path);
         return std::nullopt;
     }
+    if (!engine::ScriptsMayUse(path, false)) return std::nullopt;
     auto bytes = engine::ReadFile(path);
     if (!bytes) engine::Error("Load file {} error!", path);
     return bytes;

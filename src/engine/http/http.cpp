@@ -661,14 +661,15 @@ std::string HttpTransfer::Header(std::string_view name) const {
     return FindHeader(Headers(), name);
 }
 
-void Http::CheckScriptsAddress(const std::string& address) {
-    if (!address.starts_with("file://")) return;
-    for (const std::string& path : {address, Unescaped(address)}) CheckScriptsPath(path, false);
+std::string Http::RefusalToScripts(const std::string& address) {
+    if (!address.starts_with("file://")) return {};
+    const std::string refusal = engine::RefusalToScripts(address, false);
+    return refusal.empty() ? engine::RefusalToScripts(Unescaped(address), false) : refusal;
 }
 
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
     if (!request.saveTo.empty()) CheckScriptsPath(request.saveTo, true);
-    CheckScriptsAddress(request.address);
+    if (const std::string refusal = RefusalToScripts(request.address); !refusal.empty()) throw ScriptError(refusal);
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
     TheHttpThread().Send(transfer);
     return transfer;

@@ -132,9 +132,9 @@ private:
 class Http {
 public:
     static std::shared_ptr<HttpTransfer> Send(HttpRequest request);
-    /// Raises an error where a script asks that may not read the file of a "file://" address. `Send` looks for itself; who
-    /// sends later looks at once.
-    static void CheckScriptsAddress(const std::string& address);
+    /// Why a script, if one calls, may not read the file of a "file://" address. Empty when it may. `Send` raises it as an
+    /// error; who sends later asks at once.
+    static std::string RefusalToScripts(const std::string& address);
     /// What a routine waits for: over as soon as the transfer is done.
     static Ptr<Steppable> Arrival(std::shared_ptr<HttpTransfer> transfer);
     /// Runs the `done` calls of what ended since the last time, in that order. The main thread calls it once a frame.

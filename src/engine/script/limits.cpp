@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "engine/base/files.h"
+#include "engine/base/log.h"
 #include "engine/script/convert.h"
 #include "engine/script/guard.h"
 
@@ -154,9 +155,9 @@ void ConfineScripts(lua_State* L, const std::vector<std::string>& folders) {
     Run(L, confine, 1);
 }
 
-void CheckScriptsPath(const std::string& path, bool writes) {
+std::string RefusalToScripts(const std::string& path, bool writes) {
     lua_State* L = detail::runningState;
-    if (!L || !lua_checkstack(L, 8)) return;
+    if (!L || !lua_checkstack(L, 8)) return {};
     lua_pushlightuserdata(L, const_cast<char*>(&foldersKey));
     lua_rawget(L, LUA_REGISTRYINDEX);
     std::vector<std::string> folders;
@@ -165,11 +166,18 @@ void CheckScriptsPath(const std::string& path, bool writes) {
     lua_pop(L, 1);
     if (!writes && !TheFolders().package.empty()) folders.push_back(TheFolders().package);
     const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
-    if (confined && !LiesIn(folders, plain + "/x"))  // it may be one of the folders itself
-        throw ScriptError("scripts use files in the game's data folder only, not " + path);
+    if (!confined || LiesIn(folders, plain + "/x")) return {};  // it may be one of the folders itself
+    return "scripts use files in the game's data folder only, not " + (path.empty() ? "a file without a name" : path);
+}
+bool ScriptsMayUse(const std::string& path, bool writes) {
+    const std::string refusal = RefusalToScripts(path, writes);
+    if (!refusal.empty()) Warn("{}", refusal);
+    return refusal.empty();
+}
+void CheckScriptsPath(const std::string& path, bool writes) {
+    if (const std::string refusal = RefusalToScripts(path, writes); !refusal.empty()) throw ScriptError(refusal);
 }
 std::optional<std::string> ReadForScripts(const std::string& path) {
-    CheckScriptsPath(path, false);
-    return ReadFile(path);
+    return ScriptsMayUse(path, false) ? ReadFile(path) : std::nullopt;
 }
 }  // namespace engine

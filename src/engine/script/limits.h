@@ -23,10 +23,14 @@ inline size_t mostScriptMemory = size_t(2) << 30;
 /// can't end the process, and `debug` only shows where a script stands. Other files are refused as a file is that
 /// can't be opened: nil, a text and a number.
 void ConfineScripts(lua_State* L, const std::vector<std::string>& folders);
-/// For functions of the client that take any path: raises an error where such a script calls, and the path lies in none
-/// of its folders. The game's own package may be read, too.
+/// For functions of the client that take any path: why such a script, if one calls, may not use this one, which lies in
+/// none of its folders. Empty when it may. The game's own package may be read, too.
+std::string RefusalToScripts(const std::string& path, bool writes);
+/// The same with a warning, for functions whose answer to such a path is nothing.
+bool ScriptsMayUse(const std::string& path, bool writes);
+/// The same with an error in the script.
 void CheckScriptsPath(const std::string& path, bool writes);
-/// Reads a whole file that a script may have named. None when it can't be read.
+/// Reads a whole file that a script may have named. None when it can't be read, or ScriptsMayUse says no.
 std::optional<std::string> ReadForScripts(const std::string& path);
 
 }  // namespace engine

@@ -105,7 +105,7 @@ engine::Routine MessageBox::CountDown(Ptr<MessageBoxInfo> info) {
 }
 
 void MessageBox::RefreshContenet(const std::string& text) {
-    SetLabel(contentLabel.Get(), text);
+    SetLabel(contentLabel.Get(), Const::LauncherText(text));
 }
 
 void MessageBox::SetProgressBarInfo(float value, const std::string& text) {

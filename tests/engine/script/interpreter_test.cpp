@@ -493,8 +493,8 @@ TEST_F(Gate, ScriptsThatWereDownloadedOwnNoMachine) {
     };
     EXPECT_EQ(Run("return c.onHit(1)").Number(), 1);
     EXPECT_THAT(Error("c.onHit(2)"), HasSubstr("data folder only"));
-    creature.onHit = [&](int) { return int(ReadForScripts(folder.path + "/secret")->size()); };
-    EXPECT_THAT(Error("c.onHit(1)"), HasSubstr("data folder only"));
+    creature.onHit = [&](int) { return int(ReadForScripts(folder.path + "/secret").has_value()); };
+    EXPECT_EQ(Run("return c.onHit(1)").Number(), 0);
     CheckScriptsPath(folder.path + "/secret", true);  // the client itself may
     // A reader could else take the library's own function, which accepts byte code, from the stack.
     EXPECT_TRUE(Run("local seen load(function() for i = 1, 5 do local about = debug.getinfo(i, 'f') "
