@@ -448,7 +448,7 @@ DESCRIBE(CameraView) {
                 &Self::rightPopVec3>();
     type.Property<&IsAtRest>("isStopCal");
     type.States<&Self::lookAtTransform>();
-    type.Methods<&Self::GetCameraTargetPosition>();
+    type.Methods<&Self::GetCameraTargetPosition, &Self::GetCameraColliderLayer, &Self::SetChangeModeState>();
 }
 }  // namespace ZQ::FwGame
 

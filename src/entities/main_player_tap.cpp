@@ -6,12 +6,12 @@
 #include "camera/movement/trigger_view.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
-#include "core/start_up.h"
 #include "engine/graphics/camera.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rectangles.h"
 #include "entities/entity_main_player.h"
+#include "launch/start_up.h"
 #include "platform/game_manager.h"
 #include "scene/map_cfg_mgr.h"
 

@@ -17,6 +17,7 @@
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "launch/init_scene_entry.h"
 #include "platform/device_info.h"
 #include "platform/phone_panel.h"
 #include "scene/scene_records.h"

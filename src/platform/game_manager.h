@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "core/init_scene_entry.h"
 #include "core/ui_page.h"
 #include "engine/graphics/texture.h"
 #include "platform/channel_dispatch.h"
@@ -20,6 +19,9 @@
 /// focus, pause and quit, and with its bases everything that the phone and its SDKs do. It sits on the object
 /// "GameManager" for the whole run. Threads: main thread. Example:
 ///     double now = AppFacade::gameManager()->GameTime();      // the server's seconds, once the scripts know them
+namespace ZQ::SceneEntry {
+class InitSceneEntry;
+}
 namespace ZQ::Mgr {
 
 class GameManager final : public Core::UIPage,

@@ -8,6 +8,7 @@
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "launch/init_scene_entry.h"
 #include "platform/device_info.h"
 #include "platform/game_manager.h"
 

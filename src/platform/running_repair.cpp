@@ -7,6 +7,7 @@
 #include "core/utility/utils.h"
 #include "engine/base/files.h"
 #include "engine/base/json.h"
+#include "launch/init_scene_entry.h"
 #include "platform/game_manager.h"
 #include "update/patch_request.h"
 #include "update/version_records.h"

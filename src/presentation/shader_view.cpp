@@ -288,10 +288,23 @@ void MonsterShaderView::EachFrame(float seconds) {
     if (monsterDissolveAmount >= 1) isMonsterDissolvePlaying = false;
 }
 
+DESCRIBE(ShaderView::DissolveMode) {
+    type.Value("BurnEffect", ShaderView::DissolveMode::BurnEffect);
+    type.Value("StoneEffect", ShaderView::DissolveMode::StoneEffect);
+}
 DESCRIBE(ShaderView) {
     type.Base<Core::UIPage>();
     type.Summary("Rim light, glow and dissolves of a model whose template carries this view.");
-    type.Methods<&ShaderView::InitShaderView, &ShaderView::RegisterRenderer>();
+    using V = ShaderView;
+    type.Methods<&V::InitShaderView, &V::RegisterRenderer, &V::UnregisterRenderer, &V::MarkRendererMaterialsHandled,
+                 &V::SetShadwCastingMode>();
+    type.Methods<&V::HighLightModel, &V::PlayHighLight, &V::ResetHightLight, &V::StopGlow, &V::EnableXRay,
+                 &V::PlayDissolve, &V::SetDissolveMode, &V::ResetDissolve, &V::GetDissolveParam>();
+    type.Method<static_cast<void (V::*)(float, engine::Color)>(&V::PlayGlow)>("PlayGlow");
+    type.Methods<&V::EnableKeyWord, &V::SetFloat, &V::SetInt, &V::SetColor, &V::SetRendererTypeMask,
+                 &V::SetPlayerTransform, &V::UpdateLOD>();
+    type.Method<static_cast<void (V::*)(const std::string&, engine::vec4)>(&V::SetVector)>("SetVector");
+    type.Statics<&V::EnableGlobalDarkWorld, &V::ChangeGlobalDardWorldValue, &V::InitLODQuality>();
 }
 DESCRIBE(MonsterShaderView) {
     type.Base<ShaderView>();

@@ -8,7 +8,6 @@
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
-#include "core/start_up.h"
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/mesh_renderer.h"
@@ -19,6 +18,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
+#include "launch/start_up.h"
 
 namespace ZQ {
 

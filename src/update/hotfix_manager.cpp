@@ -4,7 +4,6 @@
 
 #include "assets/resource_manager.h"
 #include "core/game_log.h"
-#include "core/init_scene_entry.h"
 #include "core/utility/format.h"
 #include "core/utility/settings.h"
 #include "core/utility/spare_methods.h"
@@ -18,6 +17,7 @@
 #include "engine/phone/device.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
+#include "launch/init_scene_entry.h"
 #include "update/file_list.h"
 
 using Framework::ResourceManager;

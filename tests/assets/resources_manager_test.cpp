@@ -5,11 +5,11 @@
 #include <thread>
 
 #include "assets/task_queue.h"
-#include "core/start_up.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/texture.h"
+#include "launch/start_up.h"
 #include "support/game_test.h"
 #include "update/download_record.h"
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/commands.h"
 #include "core/frame_counter.h"
+#include "core/lua_command.h"
 #include "core/ui_view.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"

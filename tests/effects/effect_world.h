@@ -1,9 +1,9 @@
 #pragma once
 #include "assets/resource_manager.h"
-#include "core/start_up.h"
 #include "effects/view/effect_view.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/content/spawn_pool.h"
+#include "launch/start_up.h"
 #include "support/game_test.h"
 
 /// A game with a spawn pool, small effect templates and a view that plays them.

@@ -1,8 +1,8 @@
 #include "assets/asset_world.h"
 #include "core/app_facade.h"
-#include "core/start_up.h"
 #include "engine/graphics/graphics.h"
 #include "engine/physics/collider.h"
+#include "launch/start_up.h"
 #include "scene/map_cfg_mgr.h"
 
 using namespace engine;

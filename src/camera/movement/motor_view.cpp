@@ -283,5 +283,6 @@ DESCRIBE(MotorView) {
                 &MotorView::isOpenNavMeshObstacle>();
     type.Property<&MotorView::speed, &MotorView::SetSpeed>("speed");
     type.Properties<&MotorView::navDest, &MotorView::faceDest>();
+    type.Methods<&MotorView::InitNaviAgent, &MotorView::ResetNavAgent, &MotorView::StopFaceTo>();
 }
 }  // namespace ZQ::FwGame

@@ -1,5 +1,4 @@
 #include "assets/resource_manager.h"
-#include "core/start_up.h"
 #include "effects/components/motion.h"
 #include "effects/components/xifengci_lei.h"
 #include "effects/controllers/flights.h"
@@ -10,6 +9,7 @@
 #include "effects/view/effect_view.h"
 #include "engine/scene/template.h"
 #include "entities/display_entity.h"
+#include "launch/start_up.h"
 #include "scene/map_cfg_mgr.h"
 
 /// What an instance's own controllers want to know of the description, in a fixed order. On the queued path the

@@ -199,13 +199,15 @@ DESCRIBE(CurveMeshBuilder) {
     type.Fields<&CurveMeshBuilder::nodeList, &CurveMeshBuilder::PositionIndex, &CurveMeshBuilder::drawGizmos,
                 &CurveMeshBuilder::smooth, &CurveMeshBuilder::width, &CurveMeshBuilder::uvTiling,
                 &CurveMeshBuilder::scale>();
-    type.Methods<&CurveMeshBuilder::BuildMesh, &CurveMeshBuilder::GetMovePathLuaPoints>();
+    type.Methods<&CurveMeshBuilder::BuildMesh, &CurveMeshBuilder::GetMovePathLuaPoints, &CurveMeshBuilder::RemoveNode,
+                 &CurveMeshBuilder::ClearNodes>();
 }
 DESCRIBE(Curve3DMeshBuilder) {
     type.Base<engine::Component>();
     type.Fields<&Curve3DMeshBuilder::nodeList, &Curve3DMeshBuilder::drawGizmos, &Curve3DMeshBuilder::smooth,
                 &Curve3DMeshBuilder::scale>();
-    type.Methods<&Curve3DMeshBuilder::GetMovePathLuaPoints>();
+    type.Methods<&Curve3DMeshBuilder::GetMovePathLuaPoints, &Curve3DMeshBuilder::RemoveNode,
+                 &Curve3DMeshBuilder::ClearNodes>();
 }
 DESCRIBE(CurveAllBuilder) {
     type.Base<engine::Component>();

@@ -1,8 +1,8 @@
 #include "ui/manager/ui_manager.h"
 
 #include "core/app_facade.h"
-#include "core/commands.h"
 #include "core/game_const.h"
+#include "core/lua_command.h"
 #include "core/notice.h"
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"

@@ -4,7 +4,7 @@
 #include "crowd/vertex_clip.h"
 #include "diagnostics/walked_collections.h"
 
-/// This floor's containers that may grow; see walked_collections.h.
+/// The crowd's containers that may grow; see walked_collections.h.
 GROWS(MAnimator::animations);
 GROWS(MAnimator::colliders);
 GROWS(MAnimator::expts_);

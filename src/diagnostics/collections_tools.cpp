@@ -6,7 +6,7 @@
 #include "tools/trials/motion_trials.h"
 #include "tools/trials/path_trials.h"
 
-/// This floor's containers that may grow; see walked_collections.h.
+/// The tools' containers that may grow; see walked_collections.h.
 GROWS(CurveAllBuilder::builders);
 GROWS(CurveAllBuilder_Youhun::builders);
 GROWS(Framework::CurveDrawLine::controlList);

@@ -1,4 +1,4 @@
-#include "core/init_scene_entry.h"
+#include "launch/init_scene_entry.h"
 
 #include "assets/resource_manager.h"
 #include "assets/resources_manager.h"
@@ -6,7 +6,6 @@
 #include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/notice.h"
-#include "core/start_up.h"
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
@@ -20,6 +19,7 @@
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "launch/start_up.h"
 #include "platform/device_info.h"
 #include "platform/game_manager.h"
 #include "platform/init_scene_ui_manager.h"

@@ -1,16 +1,16 @@
-#include "core/commands.h"
+#include "launch/commands.h"
 
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/frame_counter.h"
 #include "core/game_log.h"
-#include "core/init_scene_entry.h"
-#include "core/start_up.h"
 #include "core/ui_view.h"
 #include "engine/base/log.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/pb/pb.h"
+#include "launch/init_scene_entry.h"
+#include "launch/start_up.h"
 #include "platform/game_manager.h"
 
 namespace ZQ::Command {
@@ -70,27 +70,6 @@ void ShowFPSCommand::Execute(Core::IMessage& message) {
     counter->SetEnabled(value != 0);
 }
 
-void LuaCommand::Execute(Core::IMessage& note) {
-    static engine::LuaFunction onMessageOld, onMessageNew;
-    if (!Mgr::LuaResManager::initialized || note.callFromLua()) return;
-    auto* message = dynamic_cast<Core::Message*>(&note);
-    Mgr::LuaManager* lua = AppFacade::luaManager();
-    if (!message || !lua) return;
-    bool raw = message->bodySize() != -1;
-    engine::LuaFunction& function = raw ? onMessageNew : onMessageOld;
-    if (!function) function = lua->GetFunction(raw ? "zq.onMessageNew" : "zq.onMessageOld");
-    if (!function) return;
-    try {
-        if (!raw) return function.Call(message->name(), message->body());
-        std::optional<engine::LentRange> lent;
-        if (message->lent())
-            lent.emplace(lua->lua()->State(), message->pbody(), size_t(std::max(0, message->bodySize())));
-        function.Call(message->name(), message->pbody(), message->bodySize(), message->cmdId());
-    } catch (const engine::ScriptError& error) {
-        Utility::GameLog::LogException(error);
-    }
-}
-
 DESCRIBE(StartUpCommand) {
     type.Base<Core::ICommand>();
 }
@@ -98,9 +77,6 @@ DESCRIBE(EnterSceneCommand) {
     type.Base<Core::ICommand>();
 }
 DESCRIBE(ShowFPSCommand) {
-    type.Base<Core::ICommand>();
-}
-DESCRIBE(LuaCommand) {
     type.Base<Core::ICommand>();
 }
 }  // namespace ZQ::Command

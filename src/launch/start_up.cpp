@@ -1,4 +1,4 @@
-#include "core/start_up.h"
+#include "launch/start_up.h"
 
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
