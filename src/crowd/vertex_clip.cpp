@@ -187,7 +187,10 @@ void ConvertHerd(ConvertJob& job) {
         auto found = clips.find(source.Text());
         ClipData clip;
         if (found == clips.end() || !ReadClip(bytes(found->second->bytes), clip)) {
-            job.Error(source.line, Print("{} has no clip \"{}\"", model.path, source.Text()));
+            std::vector<std::string> names;
+            for (auto& [known, clip] : clips) names.push_back(known);
+            job.Error(source.line,
+                      Print("{} has no clip \"{}\"{}", model.path, source.Text(), DidYouMean(source.Text(), names)));
             continue;
         }
         std::vector<std::vector<vec3>> frames;

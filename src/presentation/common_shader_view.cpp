@@ -203,7 +203,8 @@ void CommonShaderView::PlayUnusualState(Color color, float time) {
     manager->AddToUnusualStateList(spdata);
     for (auto& [renderer, material] : spdata.originMaterials)
         if (material) {
-            manager->ChangeToSpecialStateMaterial(material->name, renderer.Get());
+            manager->ChangeToSpecialStateMaterial(std::to_string(manager->SourceOf(material.Get())->Id()),
+                                                  renderer.Get());
             manager->Tint(*renderer, color);
         }
 }

@@ -251,6 +251,7 @@ void RenderManager::ChangeToDissolveMaterial(Material* material, Renderer* rende
         made->SetTexture("_DissolveTexture", look.GetTexture("_DissolveTexture"));
         made->SetFloat("_DissolveLength", look.GetFloat("_DissolveLength"));
         made->instancing = true;
+        sources_[made->Id()] = material;
     }
     renderer->SetSharedMaterial(made.Get());
 }
@@ -261,7 +262,7 @@ void RenderManager::ChangeToSpecialStateMaterial(const std::string& key, Rendere
     auto& made = specialStateMaterialDic[key];
     if (!made) {
         made = specialStateTempMat->Copy();
-        if (Material* shown = renderer->SharedMaterial()) {
+        if (Material* shown = SourceOf(renderer->SharedMaterial())) {
             made->SetTexture("_MainTex", shown->GetTexture("_MainTex"));
             // The tint takes the colour's place: half of it stays, which tells an iris from the white round it.
             if (shown->HasProperty("_Color")) {

@@ -27,7 +27,7 @@ public:
     // --- private copies ---
     engine::Material* GetMaterial(engine::Material& source);
     void ReleaseMaterial(engine::Material* copy);
-    /// What a copy was made of; the material itself when it is none.
+    /// What a copy or a dissolving look was made of; the material itself when it is none.
     engine::Material* SourceOf(engine::Material* material) const;
 
     /// A copy for a figure: behind the scenery in the queue, and without a flash. The idle one is shared.
@@ -65,6 +65,7 @@ public:
     void ChangeToTransparentShader(engine::Material* material, engine::Material* newmaterial,
                                    engine::Renderer* renderer, bool enable);
     void ChangeToDissolveMaterial(engine::Material* material, engine::Renderer* renderer);
+    /// One for each key: the number of the material that the renderer's is made of.
     void ChangeToSpecialStateMaterial(const std::string& key, engine::Renderer* renderer);
 
     // --- main colours ---

@@ -75,27 +75,27 @@ void FogUnit::ApplyValue() {
     FadeTo(setting);
 }
 void FogUnit::ApplyDefault() {
-    if (!GetWorld().ShuttingDown()) FadeTo(sceneFogSetting);
+    if (!GetWorld().ShuttingDown()) FadeTo({});
 }
 void FogUnit::CopyValue() {
     setting = FogSetting::FromRender();
 }
-void FogUnit::FadeTo(const FogSetting& to) {
+void FogUnit::FadeTo(const std::optional<FogSetting>& area) {
     if (fadeRoutine) fadeRoutine->Stop();
     fadeRoutine = nullptr;
     if (ActiveAndEnabled())
-        fadeRoutine = StartRoutine(Fade(to, fadeTime));
+        fadeRoutine = StartRoutine(Fade(area, fadeTime));
     else
-        to.Apply();  // one that is switched off leaves nothing behind
+        area.value_or(sceneFogSetting).Apply();  // one that is switched off leaves nothing behind
 }
-engine::Routine FogUnit::Fade(FogSetting to, float seconds) {
+engine::Routine FogUnit::Fade(std::optional<FogSetting> area, float seconds) {
     FogSetting from = FogSetting::FromRender();
     for (float time = 0; seconds > 0 && time < seconds;) {
-        FogSetting::Lerp(from, to, time / seconds).Apply();
+        FogSetting::Lerp(from, area.value_or(sceneFogSetting), time / seconds).Apply();
         co_await engine::NextFrame();
         time = std::min(time + engine::Clock::Current().delta, seconds);
     }
-    to.Apply();
+    area.value_or(sceneFogSetting).Apply();
 }
 
 // --- the main light -------------------------------------------------------------------------------------------------

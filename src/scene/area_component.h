@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -51,8 +52,9 @@ class FogUnit : public AreaComponent {
 public:
     float fadeTime = 2;
     FogSetting setting;
-    static inline FogSetting sceneFogSetting;
+    static inline FogSetting sceneFogSetting;  // comes back outside of all areas
     static inline bool sceneFogInited = false;
+    static bool Inside() { return !allTriggered.empty(); }  // the player, of any
 
     void WhenEnabled() override;
     void WhenDisabled() override;
@@ -64,8 +66,9 @@ public:
     void CopyValue() override;
 
 private:
-    void FadeTo(const FogSetting& to);
-    static engine::Routine Fade(FogSetting to, float seconds);
+    /// None: the scene's own, which may change on the way.
+    void FadeTo(const std::optional<FogSetting>& area);
+    static engine::Routine Fade(std::optional<FogSetting> area, float seconds);
     static inline engine::Ptr<engine::RoutineRun> fadeRoutine;
     static inline std::vector<AreaComponent*> allTriggered;
 };

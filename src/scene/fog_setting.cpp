@@ -23,7 +23,8 @@ FogSetting FogSetting::FromRender() {
     auto& render = engine::RenderSettings::Current();
     return {render.fog,          render.fog ? render.fogColor : Color{0, 0, 0, 0},
             int(render.fogMode), render.fogStart,
-            render.fogEnd,       render.fogDensity};
+            render.fogEnd,       render.fogDensity,
+            render.fogPower};
 }
 
 void FogSetting::Apply() const {
@@ -32,6 +33,7 @@ void FogSetting::Apply() const {
     render.fogColor = fogColor;
     if (fogMode >= 1 && fogMode <= 3) render.fogMode = engine::FogMode(fogMode);
     render.fogStart = startDist, render.fogEnd = endDist, render.fogDensity = density;
+    render.fogPower = power;
 }
 
 FogSetting FogSetting::Lerp(const FogSetting& a, const FogSetting& b, float t) {
@@ -42,7 +44,8 @@ FogSetting FogSetting::Lerp(const FogSetting& a, const FogSetting& b, float t) {
                     blend(a.fogColor.b, b.fogColor.b), blend(a.fogColor.a, b.fogColor.a)};
     if (!a.active) return fog;
     if (b.fogMode == 1)
-        fog.startDist = blend(a.startDist, b.startDist), fog.endDist = blend(a.endDist, b.endDist);
+        fog.startDist = blend(a.startDist, b.startDist), fog.endDist = blend(a.endDist, b.endDist),
+        fog.power = blend(a.power, b.power);
     else
         fog.density = blend(a.density, b.density);
     return fog;

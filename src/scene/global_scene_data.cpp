@@ -7,8 +7,11 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "render/scenery/height_fog.h"
+#include "scene/area_component.h"
 
 void GlobalSceneData::WhenCreated() {
+    if (Instance) Instance->Publish(false);
     Instance = this;
 }
 void GlobalSceneData::EachFrame(float) {
@@ -18,37 +21,52 @@ void GlobalSceneData::EachFrame(float) {
     if (!lutTexture) return;
     lutTexture->SetFilter(engine::gpu::Filter::Bilinear);
 }
-/// After the volumes of this frame.
-void GlobalSceneData::EachLateFrame(float) {
-    if (Instance && Instance != this) return WhenDisabled();
-    PublishFog(useGlobalFog);
-    PublishHeightFog(useHeightFog);
-    PublishAround(useCharactorLight);
+void GlobalSceneData::Publish(bool on) {
+    if (on && Instance && Instance != this) return;  // it has taken all back
+    PublishFog(on && useGlobalFog);
+    PublishHeightFog(on && useHeightFog);
+    PublishAround(on && useCharactorLight && (sky != unlit || middle != grey || ground != unlit));
 }
-void GlobalSceneData::WhenDisabled() {
-    PublishFog(false), PublishHeightFog(false), PublishAround(false);
-}
+/// Seen is what was set last; of a frame in which both were changed, what the render settings say. Areas keep theirs for as
+/// long as the player is inside.
 void GlobalSceneData::PublishFog(bool on) {
-    if (!std::exchange(fogOn_, on) && !on) return;
-    auto& graphics = GetWorld().Get<engine::Graphics>();
-    auto& fog = GetWorld().Get<engine::RenderSettings>().sceneFog;
-    fog.reset();
-    if (on) fog = {fogColor, fogStart, fogEnd};
-    graphics.globals.SetFloat("_FogPower", fogPow);
-    graphics.keywords.Set("FOG_POWER", on && fogPow != 1);
+    auto& settings = GetWorld().Get<engine::RenderSettings>();
+    FogSetting now = FogSetting::FromRender();
+    auto alike = [&](const FogSetting& other) {
+        return now.active == other.active && now.fogMode == other.fogMode && now.startDist == other.startDist &&
+               now.endDist == other.endDist;
+    };
+    // Scripts, which know of no power, mean the scene's own fog or an even one.
+    if (fog_ && now.power == seen_.power && !alike(seen_))
+        now.power = settings.fogPower = alike(*fog_) ? fog_->power : 1;
+    bool free = (now == fog_ || now == seen_) && !FogUnit::Inside();
+    std::optional<FogSetting> fog;
+    if (on) {
+        engine::Scene* active = &GetWorld().ActiveScene();
+        if (lit_ != active) lit_ = active, fog_.reset(), free = !FogUnit::Inside();  // the settings have come with it
+        if (!fog_) before_ = now, before_.fogColor = settings.fogColor;              // even when it is off
+        fog = {true, fogColor, 1, fogStart, fogEnd, before_.density, fogPow};
+    }
+    if (fog != fog_) {
+        FogUnit::sceneFogSetting = fog.value_or(before_);
+        if (fog ? free : now == fog_) FogUnit::sceneFogSetting.Apply();
+        fog_ = fog;
+    }
+    seen_ = FogSetting::FromRender();
 }
 void GlobalSceneData::PublishHeightFog(bool on) {
-    if (!std::exchange(heightFogOn_, on) && !on) return;
-    auto& globals = GetWorld().Get<engine::Graphics>().globals;
-    const Color& c = heightFogColor;
-    globals.SetColor("_GlobalHeightFogColor", on ? engine::vec4(c.r, c.g, c.b, c.a) : engine::vec4(0));
-    float root = rootHeight + (fogFollowPlayer ? globals.GetVector("_MainPlayerPosition").y : 0);
-    float begins = root + heightStart, full = root + std::min(heightEnd, heightStart - 0.01f),
-          slope = 1 / (begins - full);
-    globals.SetVector("_GlobalHeightFogParams", {full, begins, slope, 1 - slope * begins});
+    std::optional<std::pair<Color, engine::vec4>> fog;
+    if (on) {
+        float player = GetWorld().Get<engine::Graphics>().globals.GetVector("_MainPlayerPosition").y;
+        float root = rootHeight + (fogFollowPlayer ? player : 0);
+        fog = {heightFogColor, HeightFog::Between(root + std::min(heightEnd, heightStart - 0.01f), root + heightStart)};
+    }
+    if (std::exchange(heightFog_, fog) == fog) return;
+    auto& all = GetWorld().Get<HeightFog>();
+    fog ? all.Set(*this, fog->first, fog->second) : all.Remove(*this);
 }
 void GlobalSceneData::PublishAround(bool on) {
-    if (!std::exchange(aroundOn_, on) && !on) return;
+    if (!std::exchange(around_, on) && !on) return;
     auto& globals = GetWorld().Get<engine::Graphics>().globals;
     auto color = [&](const char* name, const Color& c) { globals.SetColor(name, {c.r, c.g, c.b, on ? 1.0f : 0.0f}); };
     color("_CharacterAmbientSky", sky);

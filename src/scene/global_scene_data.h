@@ -1,15 +1,23 @@
 #pragma once
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "engine/graphics/light.h"
 #include "engine/graphics/renderer.h"
 #include "engine/graphics/texture.h"
 #include "engine/scene/component.h"
+#include "scene/fog_setting.h"
+
+namespace engine {
+class Scene;
+}
 
 /// The lighting that a scene's author chose, one component a scene; that of the scene that woke last counts. Volumes blend
-/// it. Shaders read the fog where `useGlobalFog` is set, in place of the render settings' own; the fog over the ground where
-/// `useHeightFog` is, and the light around figures where `useCharactorLight` is. Bloom, shadows and grading come from the
-/// pipeline's asset and the camera's profile.
+/// it. Where `useGlobalFog` is set, its fog becomes that of the render settings, whenever it changes: areas, effects and
+/// scripts may set another one afterwards. `useHeightFog` does the same with the fog over the ground. `useCharactorLight`
+/// gives figures `sky`, `middle` and `ground` for the light around them, once any of them is chosen. Bloom, shadows and
+/// grading come from the pipeline's asset and the camera's profile.
 /// Threads: main thread. Example: if (auto* scene = GlobalSceneData::Instance.Get()) scene->fogEnd = 60;
 class GlobalSceneData : public engine::Component {
 public:
@@ -39,7 +47,8 @@ public:
     engine::Ref<engine::Texture> lutTexture;
     bool useRainSmooth = false;
     vec2 rainSmooth{1};
-    Color sky{0, 0, 0, 1}, middle{0.5f, 0.5f, 0.5f, 1}, ground{0, 0, 0, 1};  // around characters
+    static constexpr Color unlit{0, 0, 0, 1}, grey{0.5f, 0.5f, 0.5f, 1};
+    Color sky = unlit, middle = grey, ground = unlit;  // around characters
     engine::Ref<engine::Texture> lightmap_RGBM;
 
     bool useShadow = true;
@@ -49,16 +58,23 @@ public:
 
     void SetVeryHighQuality(bool on);
     void WhenCreated() override;
+    void WhenEnabled() override { Publish(true); }
     void EachFrame(float seconds) override;
-    void EachLateFrame(float seconds) override;
-    void WhenDisabled() override;
+    void EachLateFrame(float seconds) override { Publish(true); }  // after the volumes of this frame
+    void WhenDisabled() override { Publish(false); }
     void WhenDestroyed() override;
 
 private:
+    void Publish(bool on);
     void PublishFog(bool on);
     void PublishHeightFog(bool on);
     void PublishAround(bool on);
-    bool fogOn_ = false, heightFogOn_ = false, aroundOn_ = false;  // as shaders were told last
+    // What was told last, to tell only what is new.
+    std::optional<FogSetting> fog_;
+    std::optional<std::pair<Color, engine::vec4>> heightFog_;
+    bool around_ = false;
+    FogSetting before_, seen_;        // the fog that this one took the place of; that of the last frame
+    engine::Ref<engine::Scene> lit_;  // whose settings they were
 };
 
 /// Scene settings as a record to be kept and read back.

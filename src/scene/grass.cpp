@@ -140,8 +140,9 @@ void GPUInstancingGrass::SendSeen() {
 }
 
 void GPUInstancingGrass::DrawGrass2() {
-    engine::Material* material = GameGrassMat ? GameGrassMat.Get() : grassData ? grassData->GrassMat.Get() : nullptr;
-    if (!material || !grassData->GrassMesh) return;
+    if (!grassData || !grassData->GrassMesh) return;
+    engine::Material* material = GameGrassMat ? GameGrassMat.Get() : grassData->GrassMat.Get();
+    if (!material) return;
     Matrices.clear(), colors.clear(), Attribute.clear();
     EachCell(false, [&](const GrassConfig& cell) {
         engine::mat4 place(1);

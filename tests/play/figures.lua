@@ -120,17 +120,28 @@ check(warned('no state "idel" (did you mean "idle"?)') == 1, "a missing state")
 check(warned("bones for the") == 0, "parts without bones")
 check(#log("exception") == 0, "an exception")
 
--- Who dissolved and came back flashes in its own look.
+-- Who dissolved and came back is slowed, and flashes, in its own look.
 game [[
-    wolf = zq.spawn { id = 7, kind = "MONSTER", name = "Wolf", model = 30001, position = { x = 0, y = 0, z = -11.5, yaw = 140 }, health = 1, max_health = 1 }
+    local function monster(id, model, x)
+        return zq.spawn { id = id, kind = "MONSTER", name = "Beast", model = model, position = { x = x, y = 0, z = -11.5, yaw = 140 }, health = 1, max_health = 1 }.eModel
+    end
+    wolf, slime = monster(7, 30001, 0), monster(8, 30003, 1)
+    function worn(beast)
+        for _, body in ipairs(beast.modelView.object:GetComponentsBelow(engine.Renderer)) do
+            if body.sharedMaterial then return body.sharedMaterial end
+        end
+    end
 ]]
-wait("wolf.eModel.modelView:IsAllTaskFinished()", 20)
-game "wolf.eModel:PlayDissolveInvisible()" seconds(1.2)
-game "wolf.eModel:RevertDissolveInvisible()" seconds(1.2)
+wait("worn(wolf) and worn(slime)", 20) frames(2)
+game "wolf:PlayDissolveInvisible() slime:PlayDissolveInvisible()" seconds(1.2)
+game "wolf:RevertDissolveInvisible() slime:RevertDissolveInvisible()" seconds(1.2)
+game "for id = 7, 8 do zq.send('SLOWDOWN_MODEL', { id = id, duration = 0.2 }) end"
+check(game "return worn(wolf).name == 'SpecialStateMat' and worn(wolf) ~= worn(slime)", "the slime is slowed as a wolf")
+seconds(0.4)
 game "zq.send('HIGHLIGHT_MODEL', { id = 7, duration = 0.1 })"
-local shader = game "return wolf.eModel.modelView.object:GetComponentBelow(engine.Renderer).sharedMaterial.shader"
+local shader = game "return worn(wolf).shader"
 check(shader == "SRP/Charactor/PBR", "it flashes as " .. shader)
-game "zq.despawn(7)"
+game "zq.despawn(7) zq.despawn(8)"
 
 -- The next dropped item gets the object of the last one, but nobody who listened to that.
 game [[

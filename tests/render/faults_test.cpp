@@ -184,6 +184,38 @@ TEST_F(Faults, ShadowsWithAnyNumberOfSplits) {
     EXPECT_THAT(lines, IsEmpty());
 }
 
+/// Neither at the hard edges of its surfaces nor where one split ends.
+TEST_F(Faults, NoLightFallsThroughAFlatShadedRoof) {
+    MeshData data;
+    auto corner = [](int x, int z) { return vec3(x, float((x * 7 + z * 5) % 4) * 0.5f, z); };
+    for (int x = -20; x < 20; ++x)
+        for (int z = -20; z < 20; ++z)
+            for (vec2 at : {vec2(0, 1), vec2(1, 0)}) {
+                const vec3 a = corner(x, z), b = corner(x + int(at.x), z + int(at.y)), c = corner(x + 1, z + 1);
+                const vec3 normal = glm::normalize(glm::cross(b - a, c - a)) * (at.y > 0 ? 1.0f : -1.0f);
+                for (vec3 place : at.y > 0 ? std::array{a, b, c} : std::array{a, c, b}) {
+                    data.indices.push_back(uint32_t(data.positions.size()));
+                    data.positions.push_back(place), data.normals.push_back(normal), data.uv0.push_back({0, 0});
+                }
+            }
+    asset->cascadesCount = 2;
+    auto* camera = AddCamera("camera");
+    auto* stone = Paint({1, 1, 1, 1}, -1, "Kalvo/Standard/SimplePBR");
+    Add("floor", Box(), stone, {0, -0.5f, 0}, {60, 1, 60});
+    auto* roof = Add("roof", Mesh::Make("roof", data), stone, {0, 9, 0}, {2, 1, 2});
+    AddSun({0.5f, -0.8f, 0.3f});
+    for (float x : {0.0f, 3.3f, 7.1f}) {
+        camera->GetTransform().SetPosition({x, 4, -5}), camera->GetTransform().SetEuler({50, 20 * x, 0});
+        auto picture = Shoot(Print("roof_{}", x));
+        int brightest = 0;
+        for (int i = 0; i < 160 * 90; ++i) brightest = std::max(brightest, Sum(picture, i % 160, i / 160));
+        EXPECT_LT(brightest, Sum(picture, 80, 45) + 12) << x;
+    }
+    const int shaded = Sum(Shoot(), 80, 45);
+    roof->SetEnabled(false);
+    EXPECT_GT(Sum(Shoot(), 80, 45), shaded + 100);
+}
+
 /// Off after a camera without shadows; on again with the next one that has a light.
 TEST_F(Faults, ShadowKeywordsFollowTheCameras) {
     Record();

@@ -122,6 +122,32 @@ TEST_F(Scenery, LightViewsPublishTheirFog) {
     EXPECT_EQ(graphics.globals.GetFloat("_FogFactor"), 7);
     view->UpdateLightView(false);
     EXPECT_EQ(graphics.globals.GetVector("_GlobalAmbientScale").x, 1) << "the colours it began with";
+
+    // The fog over the ground is that of the last one to set it, and then the other's.
+    auto thick = [&] {
+        world.Frame(0.02);
+        return graphics.globals.GetVector("_GlobalHeightFogColor").w;
+    };
+    view->heightFogColor = {1, 1, 1, 0.5f}, view->update = true;
+    EXPECT_EQ(thick(), 0.5f);
+    view->SetEnabled(false);
+    EXPECT_EQ(thick(), 0);
+    view->SetEnabled(true);
+    EXPECT_EQ(thick(), 0.5f);
+    auto* scene = world.NewObject("scene")->AddComponent<GlobalSceneData>();
+    scene->useHeightFog = true;
+    EXPECT_EQ(thick(), 0.5f) << "the scene's is too thin to be seen";
+    scene->heightFogColor.a = 0.75f;
+    EXPECT_EQ(thick(), 0.75f);
+    view->update = true;
+    EXPECT_EQ(thick(), 0.5f);
+    view->SetEnabled(false);
+    EXPECT_EQ(thick(), 0.75f);
+    scene->useHeightFog = false;
+    EXPECT_EQ(thick(), 0);
+    scene->useCharactorLight = true;
+    thick();
+    EXPECT_EQ(graphics.globals.GetVector("_CharacterAmbientSky").w, 0) << "nobody chose a light for figures";
 }
 
 /// Of two that light a scene the end of one leaves the other's light on.

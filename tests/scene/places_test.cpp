@@ -85,6 +85,56 @@ TEST_F(Places, FogFadesInTwoSecondsAndComesBack) {
     EXPECT_FLOAT_EQ(render.fogDensity, 0.01f) << "switched off while the player is inside";
 }
 
+TEST_F(Places, TheFogThatWasSetLastIsSeen) {
+    auto& render = RenderSettings::Current();
+    render.fogEnd = 80;
+    auto* scene = game.world.NewObject("Scene")->AddComponent<GlobalSceneData>();
+    auto* area = Area<FogUnit>({0, 0, 0}, 10);
+    area->fadeTime = 0, area->setting = {true, {1, 0, 0, 1}, 1, 0, 20};
+    struct {
+        const char* what;
+        std::function<void()> change;
+        float end;
+    } steps[] = {{"the scene's own", [&] { scene->useGlobalFog = true, scene->fogEnd = 40; }, 40},
+                 {"a script's", [&] { render.fogEnd = 33; }, 33},
+                 {"an area's",
+                  [&] {
+                      GoTo({0, 0, 0});
+                  },
+                  20},
+                 {"the scene's own comes back",
+                  [&] {
+                      GoTo({100, 0, 0});
+                  },
+                  40},
+                 {"an area's again",
+                  [&] {
+                      GoTo({0, 0, 0});
+                  },
+                  20},
+                 {"which stays when the scene's changes", [&] { scene->fogEnd = 45; }, 20},
+                 {"the scene's changes on the way out",
+                  [&] {
+                      GoTo({100, 0, 0}), scene->fogEnd = 50;
+                  },
+                  50},
+                 {"the scene has none", [&] { scene->useGlobalFog = false; }, 80},
+                 {"nor after an area",
+                  [&] {
+                      GoTo({0, 0, 0}), game.Frames(2), GoTo({100, 0, 0});
+                  },
+                  80},
+                 {"a script's once more", [&] { scene->useGlobalFog = true, game.Frames(1), render.fogEnd = 34; }, 34},
+                 {"which the scene's doesn't take along", [&] { scene->useGlobalFog = false; }, 34}};
+    scene->fogPow = 3;
+    for (auto& step : steps) {
+        step.change();
+        game.Frames(2);
+        EXPECT_EQ(render.fogEnd, step.end) << step.what;
+        EXPECT_EQ(render.fogPower, step.end == 40 || step.end == 50 ? 3 : 1) << step.what;
+    }
+}
+
 TEST_F(Places, VolumesBlendLightAndFogAndGiveThemBack) {
     auto* scene = game.world.NewObject("Scene")->AddComponent<GlobalSceneData>();
     scene->fogEnd = 100;

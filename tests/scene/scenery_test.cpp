@@ -89,6 +89,9 @@ TEST_F(Scenery, GrassGrowsRoundThePlayerEveryThreeMetres) {
     game.Frames(1);
     EXPECT_EQ(grass->BladeCount(), 0);
     engine::DestroyNow(data);
+    grass->GameGrassMat = engine::Material::Make("KTVM/Scene/Grass_4");
+    grass->DrawGrass(), grass->DrawGrass2();
+    EXPECT_EQ(grass->BladeCount(), 0) << "without a map nothing grows";
 }
 
 TEST_F(Scenery, WeakDevicesLeaveThingsOut) {

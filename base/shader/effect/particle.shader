@@ -43,7 +43,9 @@ void main() {
         float towards = solid ? clamp(dot(vNormal, _MainLightPosition.xyz) * 0.6 + 0.5, 0.0, 1.0) : 0.7;
         vec3 light = _GlossyEnvironmentColor.rgb * 0.9 + _MainLightColor.rgb * towards * 0.55;
         vLight = mix(vec3(1.0), min(light, vec3(1.3)), ParticleLight());
-        if (eng_OrthoParams.w < 0.5) vColor.a *= smoothstep(0.8, 2.6, distance(vWorld, _WorldSpaceCameraPos));   // no leaf fills the picture
+        // No leaf fills the picture; what shines by itself may come closer.
+        vec2 near = mix(vec2(0.4, 1.4), vec2(0.8, 2.6), ParticleLight());
+        if (eng_OrthoParams.w < 0.5) vColor.a *= smoothstep(near.x, near.y, distance(vWorld, _WorldSpaceCameraPos));
         if (solid) vLight *= mix(_ShadeColor.rgb, vec3(1.0), clamp(dot(vNormal, normalize(vec3(0.4, 0.8, -0.3))) + 0.45, 0.0, 1.0));
     }
 }

@@ -38,7 +38,7 @@ uniform samplerCube eng_Reflection; // what shiny things mirror
 uniform vec4 eng_ReflectionParams; // how strongly, and its smallest level
 uniform vec4 eng_FogColor;
 uniform vec4 eng_FogParams;        // all 0: none; linear: start, 1 / length; exponential: density for powers of 2, 1 when squared
-uniform float _FogPower;               // with FOG_POWER: above 1 the linear fog gathers towards its end
+uniform float eng_FogPower;        // with FOG_POWER: above 1 the linear fog gathers towards its end
 uniform vec4 _GlobalHeightFogColor;    // alpha: how thick
 uniform vec4 _GlobalHeightFogParams;   // begins, ends, and the line between them
 uniform float _DarkWorldShade;         // how much of the light is gone while a boss dies
@@ -54,7 +54,7 @@ vec4 FogAt(vec3 world) {
     float thick = eng_FogParams.z * distance;
     float clear = clamp(min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick)), 0.0, 1.0);
 #ifdef FOG_POWER
-    clear = 1.0 - pow(1.0 - clear, _FogPower);
+    clear = 1.0 - pow(1.0 - clear, eng_FogPower);
 #endif
     float low = _GlobalHeightFogColor.a * (1.0 - clamp(world.y * _GlobalHeightFogParams.z + _GlobalHeightFogParams.w, 0.0, 1.0));
     return vec4(mix(eng_FogColor.rgb * (1.0 - clear), _GlobalHeightFogColor.rgb, low), clear * (1.0 - low)) * (1.0 - _DarkWorldShade);

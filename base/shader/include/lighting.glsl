@@ -51,7 +51,8 @@ vec4 ShadowStart(vec3 world) {
 /// In the split that covers the point. Both look along the light, so the second one's places follow from the first one's.
 vec3 ShadowPlace(vec3 place) {
 #if defined(SHADOW_SPLITS) && defined(_MAIN_LIGHT_SHADOWS_CASCADE)
-    if (any(lessThan(place, vec3(0.0))) || any(greaterThan(place, vec3(eng_ShadowStep.w, 1.0, 1.0)))) {
+    vec3 rim = vec3(12.0 * _MainLightShadowmapTexture_TexelSize.xy, 0.0);   // nothing is drawn at its end
+    if (any(lessThan(place, rim)) || any(greaterThan(place, vec3(eng_ShadowStep.w, 1.0, 1.0) - rim))) {
         place = vec3(place.xy * eng_ShadowStep.x + eng_ShadowStep.yz, place.z * eng_ShadowStepDepth.x + eng_ShadowStepDepth.y);
         place.x = max(place.x, eng_ShadowStep.w);
     }

@@ -2,7 +2,7 @@
 shader "KTVM/Scene/Water"
 tag RenderType Transparent
 queue 2900
-keywords INVERSE_DEPTH
+keywords INVERSE_DEPTH FOG_POWER
 property _Color color 0.1 0.35 0.4 0.8
 property _NormalTex texture normal
 property _WaveScale float 0.15

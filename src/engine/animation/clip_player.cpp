@@ -54,7 +54,19 @@ void ClipPlayer::TakeClips() {
 ClipPlayer::State* ClipPlayer::Find(const std::string& name) {
     TakeClips();
     auto found = std::ranges::find(states_, name.empty() && clip ? clip->name : name, &State::name);
-    return found == states_.end() || !found->clip ? nullptr : &*found;
+    if (found != states_.end()) return found->clip ? &*found : nullptr;
+    // A model's only clip has the file's name and its own: the list may have the other one.
+    auto& findAsset = GetWorld().findAsset;
+    for (State& state : states_) {
+        if (!findAsset || !state.clip || name.empty()) continue;
+        const std::string& path = state.clip->path;
+        auto* same =
+            static_cast<ClipAsset*>(findAsset(path.substr(0, path.find(':')) + ":" + name, TypeFor<ClipAsset>()));
+        if (!same || WriteClip(same->clip) != WriteClip(state.clip->clip)) continue;
+        states_.push_back({name, same, state.speed, {}});
+        return &states_.back();
+    }
+    return nullptr;
 }
 void ClipPlayer::AddClip(ClipAsset* added, const std::string& name) {
     if (!added) return;
@@ -164,7 +176,9 @@ void ClipPlayer::Advance(float seconds) {
 }
 
 static bool PlayClipFor(ClipPlayer& player, std::optional<std::string> name) {
-    return player.Play(name.value_or(""));
+    if (player.Play(name.value_or(""))) return true;
+    if (name) WarnOnce(player, Print("there is no clip \"{}\"{}", *name, DidYouMean(*name, player.ClipNames())));
+    return false;
 }
 static bool IsPlayingFor(ClipPlayer& player, std::optional<std::string> name) {
     return player.IsPlaying(name.value_or(""));

@@ -318,6 +318,7 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
     BundleRecord record;
     BundleWriter writer;
     std::map<std::string, std::string> makers;  // of each name and kind
+    std::vector<std::pair<const ContentSource*, ConvertedAsset>> spare;
     std::set<std::string> needs;
     bool sound = true;
     for (auto* source : bundles_.at(bundle)) {
@@ -332,6 +333,10 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
         else
             ConverterOf(source->lower)->convert(job);
         for (auto& asset : job.assets) {
+            if (asset.spare) {
+                spare.emplace_back(source, std::move(asset));
+                continue;
+            }
             auto id = ToLower(asset.name) + "\n" + asset.kind;
             if (auto [other, added] = makers.emplace(id, source->path); !added)
                 job.Error(0, Print("gives a second {} \"{}\" to {}, beside {}: rename one, or give it a bundle of its "
@@ -365,6 +370,12 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
         report_.errors.insert(report_.errors.end(), job.errors.begin(), job.errors.end());
     }
     if (!sound) return std::nullopt;
+    for (auto& [source, asset] : spare) {
+        auto id = ToLower(asset.name) + "\n" + asset.kind;
+        if (!makers.emplace(id, source->path).second) continue;
+        record.assets.push_back(id);
+        writer.Add(asset.name, source->lower, asset.kind, BytesOf(asset.bytes));
+    }
     for (auto& dependency : record.dependencies) writer.AddDependency(dependency);
     auto content = writer.Finish();
     std::string error;
@@ -434,7 +445,14 @@ void PackageBuilder::CheckReferences() {
             // Its bundle may hold a namesake of another folder, so this finds what is surely missing.
             if (resolved.bundle.empty() || ConverterOf(SplitAssetPath(reference.path).bundle) ||
                 reference.path.find(':') != std::string::npos) {
-                auto near = Nearest(reference.path, paths);
+                // Another name in the model that is meant, or another file.
+                std::vector<std::string> inside;
+                std::string_view file = SplitAssetPath(reference.path).bundle;
+                if (auto model = records_.find(ToLower(file) + std::string(bundleExtension)); model != records_.end())
+                    for (auto& asset : model->second.assets)
+                        if (reference.kind.empty() || asset.ends_with("\n" + reference.kind))
+                            inside.push_back(Print("{}:{}", file, asset.substr(0, asset.find('\n'))));
+                auto near = Nearest(reference.path, inside.empty() ? paths : inside);
                 report_.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path,
                                                  near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
             }

@@ -34,6 +34,7 @@ struct SourceReference {
 struct ConvertedAsset {
     std::string name, kind, bytes;
     std::vector<SourceReference> references;
+    bool spare = false;  // another name of one that is there: left out where the bundle has an asset of that name
 };
 
 class ConvertJob {

@@ -31,7 +31,7 @@
 ///     model      JSON: {"nodes": [{"name", "parent" (a position, -1 for none), "position", "rotation" (x, y, z, w),
 ///                "scale", "mesh", "materials": [asset paths, one for each sub-mesh]}]}, parents before their children
 ///     mesh       MeshData; a skinned one has its bones' names, and its own node's placement doesn't matter
-///     clip       ClipData; the extras of an animation may hold "loop" and
+///     clip       ClipData, a single one under both names; the extras of an animation may hold "loop" and
 ///                "events": [{"time", "function", "text", "number"}]
 ///     material   JSON: {"color", "texture", "normalTexture", "metallicRoughnessTexture", "occlusionTexture",
 ///                "emissionTexture", "emission", "metallic", "roughness", "occlusion", "textureTransform" (scale and
@@ -263,12 +263,17 @@ void GltfFile::Vertices(const tinygltf::Primitive& part, const char* name, std::
     if (count) std::memcpy(out.data(), floats.data(), floats.size() * sizeof(float));
 }
 
+/// A name in the file as a part of an asset's path.
+static std::string Plain(const std::string& name) {
+    return Replace(Replace(name, "/", "_"), ":", "_");
+}
+
 std::vector<std::string> GltfFile::Names(const char* what, const std::vector<std::string>& own) const {
     if (own.size() == 1) return {job_.Name()};
     std::vector<std::string> out;
     std::set<std::string> taken;
     for (size_t i = 0; i < own.size(); ++i) {
-        auto name = own[i].empty() ? Print("{}{}", what, i) : Replace(Replace(own[i], "/", "_"), ":", "_");
+        auto name = own[i].empty() ? Print("{}{}", what, i) : Plain(own[i]);
         auto unique = name;
         for (int n = 1; !taken.insert(ToLower(unique)).second; ++n) unique = Print("{}_{}", name, n);
         out.push_back(unique);
@@ -857,6 +862,10 @@ void GltfFile::Clips() {
         for (auto& channel : animation.channels) ReadCurves(animation, channel, names[i], clip);
         ReadClipExtras(animation.extras, clip);
         job_.Add({names[i], "clip", WriteClip(clip), {}});
+        // An only clip bears the file's name; who made it knows it by its own.
+        std::string known = Plain(animation.name);
+        if (own.size() == 1 && !known.empty() && !EqualNoCase(known, names[i]))
+            job_.Add({known, "clip", job_.assets.back().bytes, {}, true});
     }
 }
 

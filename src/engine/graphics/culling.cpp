@@ -287,7 +287,7 @@ bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 rat
     if (margin > 0) {
         float most = sphere.w * (1 + margin);
         if (data.texel > 0 && data.forward == forward && data.sphere.w < most * 1.2f &&
-            glm::distance(vec3(sphere), vec3(data.sphere)) + sphere.w <= data.sphere.w + 1e-3f)
+            glm::distance(vec3(sphere), vec3(data.sphere)) + sphere.w + shadowRim * data.texel <= data.sphere.w)
             return true;
         sphere.w = most;
     }

@@ -99,12 +99,14 @@ public:
     /// Finds all of it; marks renderers as seen.
     void Fill(RenderContext& context, const CullingParameters& parameters);
 
+    /// Texels at the rim of a split that lighting.glsl leaves to the next one: at their end nothing is drawn.
+    static constexpr int shadowRim = 12;
     /// Of what can throw a shadow into the shadow distance; false when nothing can.
     bool ShadowCasterBounds(int light, Bounds& bounds);
     /// View, projection and covered sphere of split `split` of `count`; the ratios end the first three splits, as parts
     /// of the shadow distance. The texels stay where they are in the world while the camera moves. False when the split
     /// is empty or nothing throws a shadow into it. With a margin the split covers so much more all around, as a part
-    /// of its radius, and the results of an earlier call stay as they are for as long as they fit.
+    /// of its radius, and the results of an earlier call stay as they are for as long as they fit inside the rim.
     bool DirectionalShadow(int light, int split, int count, vec3 ratios, int resolution, float nearPlane, mat4& view,
                            mat4& projection, ShadowSplit& data, float margin = 0);
     /// The strongest lights on a box, at most four, as numbers of the map; -1 behind the last.

@@ -142,21 +142,21 @@ void RenderContext::SetupCamera(Camera& camera) {
     auto& globals = graphics_.globals;
     static const gpu::Name inverseProjection{"eng_InverseProjection"},
         inverseViewProjection{"eng_InverseViewProjection"}, position{"_WorldSpaceCameraPos"}, fogColor{"eng_FogColor"},
-        fogParams{"eng_FogParams"}, focus{"eng_Focus"};
+        fogParams{"eng_FogParams"}, fogPower{"eng_FogPower"}, gathers{"FOG_POWER"}, focus{"eng_Focus"};
     globals.SetMatrix(inverseProjection, glm::inverse(projection));
     globals.SetMatrix(inverseViewProjection, glm::inverse(projection * view));
     globals.SetVector(position, glm::inverse(view)[3]);
     globals.SetVector(focus, camera.focus ? vec4(camera.focus->Position(), 1) : vec4(0));
     auto& settings = world_.Get<RenderSettings>();
-    const auto& own = settings.sceneFog;
-    const Color& c = own ? own->color : settings.fogColor;
+    const Color& c = settings.fogColor;
     globals.SetColor(fogColor, {c.r, c.g, c.b, 1});
     // One formula for all: the kind that isn't on leaves everything clear.
-    float mode = own ? 1 : settings.fog ? float(settings.fogMode) : 0, squared = mode == 3 ? 1.0f : 0.0f;
+    float mode = settings.fog ? float(settings.fogMode) : 0, squared = mode == 3 ? 1.0f : 0.0f;
     vec4 fog(0, 0, 0, squared);
-    float begins = own ? own->start : settings.fogStart, ends = own ? own->end : settings.fogEnd;
-    if (mode == 1) fog.x = begins, fog.y = 1 / std::max(ends - begins, 0.0001f);
+    if (mode == 1) fog.x = settings.fogStart, fog.y = 1 / std::max(settings.fogEnd - settings.fogStart, 0.0001f);
     if (mode > 1) fog.z = settings.fogDensity * (squared > 0 ? 1.2011224f : 1.4426950f);  // 2 ^ x is e ^ (x log 2)
     globals.SetVector(fogParams, fog);
+    globals.SetFloat(fogPower, settings.fogPower);
+    graphics_.keywords.Set(gathers, mode == 1 && settings.fogPower != 1);
 }
 }  // namespace engine

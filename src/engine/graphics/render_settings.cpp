@@ -38,8 +38,7 @@ void RenderSettings::Reset() {
     fog = false;
     fogMode = FogMode::Linear;
     fogColor = {0.5f, 0.5f, 0.5f, 1};
-    fogStart = 0, fogEnd = 300, fogDensity = 0.01f;
-    sceneFog.reset();
+    fogStart = 0, fogEnd = 300, fogDensity = 0.01f, fogPower = 1;
     skybox = nullptr, reflection = nullptr;
     lightmaps.clear();
     ownProbe_ = false;

@@ -1,6 +1,5 @@
 #pragma once
 #include <array>
-#include <optional>
 #include <vector>
 
 #include "engine/graphics/light.h"
@@ -48,12 +47,7 @@ public:
     FogMode fogMode = FogMode::Linear;
     Color fogColor{0.5f, 0.5f, 0.5f, 1};
     float fogStart = 0, fogEnd = 300, fogDensity = 0.01f;
-    /// A linear fog that a part of the scene sets: it is drawn in place of the one above.
-    struct SceneFog {
-        Color color;
-        float start = 0, end = 0;
-    };
-    std::optional<SceneFog> sceneFog;
+    float fogPower = 1;  // of linear fog: above 1 it gathers towards its end
     Ref<Material> skybox;
     std::vector<Lightmap> lightmaps;
 

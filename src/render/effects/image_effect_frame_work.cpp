@@ -11,6 +11,6 @@ DESCRIBE(GlobalImageEffectFrameWork) {
     type.Fields<&Self::Config, &Self::data, &Self::GlobalImageEffect, &Self::ReverseDepth, &Self::shader,
                 &Self::material, &Self::reverseMaterial, &Self::mainCamera, &Self::shadowMappingCamera,
                 &Self::renderTarget, &Self::autoInit, &Self::useReverseDepth>();
-    type.States<&Self::renderToTexute, &Self::isStarted>();
+    type.States<&Self::renderToTexute, &Self::isStarted, &Self::reverseDepthBuffer>();
     type.Statics<&Self::Instance>();
 }

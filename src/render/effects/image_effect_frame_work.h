@@ -22,7 +22,8 @@ public:
     engine::Ref<engine::Shader> shader;
     engine::Ref<engine::Material> material, reverseMaterial;
     engine::Ref<engine::Camera> mainCamera, shadowMappingCamera;
-    engine::Ref<engine::Component> renderTarget;  // the camera's CustomRenderTarget
+    engine::Ref<engine::Component> renderTarget;     // the camera's CustomRenderTarget
+    engine::Ref<engine::Object> reverseDepthBuffer;  // a list of drawing commands
     bool autoInit = false, isStarted = false, useReverseDepth = false;
 
     void WhenCreated() override { Instance = this; }

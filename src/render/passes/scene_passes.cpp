@@ -91,15 +91,16 @@ void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
 
 /// Apart: for a picture whose shadows all go into the second map.
 bool DrawMainLightPass::Place(ContextStatus& status, int i, bool apart) {
-    constexpr float kMargin = 0.15f;
     auto& results = *status.cullingResults;
+    const float margin =
+        apart ? 2.0f * engine::CullingResults::shadowRim * float(cascades_) / float(movingResolution_) : 0.15f;
     int main = status.mainLightIndex;
     engine::Light* light = results.lights[size_t(main)].light.Get();
     engine::Bounds casters;
     return light && light->shadows != engine::LightShadows::None && results.ShadowCasterBounds(main, casters) &&
            results.DirectionalShadow(main, i, cascades_, {Asset().MainLightShadowDistance, 1, 0},
                                      apart ? movingResolution_ : resolution_, light->shadowNearPlane, views_[size_t(i)],
-                                     projections_[size_t(i)], splits_[size_t(i)], apart ? 0 : kMargin);
+                                     projections_[size_t(i)], splits_[size_t(i)], margin);
 }
 
 /// What the passes of its casters need, in a map of this width.

@@ -4,6 +4,7 @@
 #include "engine/graphics/lod_group.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "render/scenery/height_fog.h"
 #include "render/scenery/last_enabled.h"
 
 namespace ZQ::Game {
@@ -16,10 +17,8 @@ void LightView::Apply() {
     color("_GlobalCharacterEquatorColor", characterEquatorColor);
     color("_GlobalCharacterGroundColor", characterGroundColor);
     if (heightFogMax - heightFogMin < 0.01f) heightFogMin = heightFogMax - 0.01f;
-    float a = 1 / (heightFogMax - heightFogMin);
-    heightFogParam = {heightFogMin, heightFogMax, a, 1 - a * heightFogMax};
-    globals.SetVector("_GlobalHeightFogParams", heightFogParam);
-    color("_GlobalHeightFogColor", heightFogColor);
+    heightFogParam = HeightFog::Between(heightFogMin, heightFogMax);
+    if (ActiveAndEnabled()) GetWorld().Get<HeightFog>().Set(*this, heightFogColor, heightFogParam);
     globals.SetFloat("_DarkWorldScale", darkworldScale);
     globals.SetFloat("_FogFactor", fogFactor);
     globals.SetFloat("_FogFactor2", fogFactor2);
@@ -39,14 +38,15 @@ void LightView::WhenStarted() {
 void LightView::WhenEnabled() {
     LastEnabled<LightView>::Add(*this);
     engine::Graphics::Current().keywords.Set("LIGHT_VIEW", true);
+    Apply();
 }
 void LightView::WhenDisabled() {
+    GetWorld().Get<HeightFog>().Remove(*this);
     LightView* other = LastEnabled<LightView>::Remove(*this);
     engine::Graphics* graphics = engine::Graphics::Existing();
     if (!graphics) return;
     if (other) return other->Apply();
     graphics->keywords.Set("LIGHT_VIEW", false);
-    graphics->globals.SetColor("_GlobalHeightFogColor", engine::vec4(0));  // which shaders read without it, too
 }
 void LightView::EachFrame(float) {
     if (std::exchange(update, false)) Apply();

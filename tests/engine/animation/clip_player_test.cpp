@@ -57,6 +57,22 @@ TEST(ClipPlayer, WritesPlacesFieldsPartsOfFieldsAndSwitches) {
     EXPECT_EQ(bulb->GetTransform().LocalPosition(), vec3(1, 0, 0));
 }
 
+TEST(ClipPlayer, KnowsAnOnlyClipByBothItsNames) {
+    World world;
+    auto* fox = Clip("fox", 2);
+    auto* run = Clip("run", 2);
+    fox->path = "models/fox.glb", run->path = "models/fox.glb:run";
+    auto* other = Clip("walk", 3);
+    world.findAsset = [&](const std::string& path, const Type&) -> Object* {
+        return path == run->path ? run : path == "models/fox.glb:walk" ? other : nullptr;
+    };
+    auto* player = world.NewObject("Fox")->AddComponent<ClipPlayer>();
+    player->clips = {fox};
+    EXPECT_TRUE(player->Play("fox"));
+    EXPECT_TRUE(player->Play("run") && player->IsPlaying("run"));
+    EXPECT_FALSE(player->Play("walk")) << "another clip";
+}
+
 TEST(ClipPlayer, CallsEventsOnceInEachLoopAlsoInALongFrame) {
     for (double frame : {0.1, 0.35, 1.3}) {
         World world;

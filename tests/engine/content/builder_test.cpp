@@ -351,6 +351,26 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
                             HasSubstr("a/z.tmp: nothing reads \".tmp\" files; left out")));
 }
 
+/// In a bundle of several models a clip's own name goes to the first; the others have their files'.
+TEST(PackageBuilder, ClipsAreFoundByTheFileAndByTheirOwnName) {
+    TestFolder folder;
+    auto model = [&](const std::string& name, const std::string& clip) {
+        folder.Write("in/models/" + name + ".gltf",
+                     R"({"asset":{"version":"2.0"},"nodes":[{"name":"a"}],"animations":[{"name":")" + clip +
+                         R"(","samplers":[],"channels":[]}]})");
+    };
+    model("fox", "run"), model("moves/walk", "take"), model("moves/take", "take"), model("moves/run", "walk");
+    folder.Write("in/bundles.json", R"({"rules": [{"pattern": "models/moves/**", "bundle": "models/moves"}]})");
+    folder.Write(
+        "in/a.prefab",
+        "[\n\"models/fox.gltf:fox\", \"models/fox.gltf:run\",\n\"models/fox.gltf:rnu\", \"models/moves:walk\"]");
+    auto report = BuildPackage(folder / "in", folder / "out");
+    EXPECT_THAT(report.errors, IsEmpty());
+    EXPECT_THAT(
+        report.warnings,
+        ElementsAre("a.prefab:3: there is no asset \"models/fox.gltf:rnu\"; did you mean \"models/fox.gltf:run\"?"));
+}
+
 TEST(PackageBuilder, MakesTheServersTree) {
     TestFolder folder;
     folder.Write("in/a/1.txt", "same");

@@ -161,6 +161,21 @@ TEST(Gltf, SkinsBlendShapesAndClips) {
     EXPECT_EQ(at(3, 0.9f), 1) << "a stepped curve waits for its next key";
 }
 
+TEST(Gltf, AnOnlyClipHasTheFilesNameAndItsOwn) {
+    auto names = [](const std::string& clips) {
+        GltfMaker file;
+        file.Add({0}, "SCALAR");
+        auto job = file.Convert(R"("nodes":[{"name":"Hips"}],"animations":[)" + clips + "]");
+        std::vector<std::string> all;
+        for (auto& asset : job.assets)
+            if (asset.kind == "clip") all.push_back(asset.name + (asset.spare ? "?" : ""));
+        return all;
+    };
+    EXPECT_THAT(names(R"({"name":"Rig|Run","samplers":[],"channels":[]})"), ElementsAre("hero", "Rig|Run?"));
+    EXPECT_THAT(names(R"({"name":"Hero","samplers":[],"channels":[]})"), ElementsAre("hero"));
+    EXPECT_THAT(names(R"({"samplers":[],"channels":[]})"), ElementsAre("hero"));
+}
+
 TEST(Gltf, MaterialsShineAndPlaceTheirPictures) {
     GltfMaker file;
     file.Add({0}, "SCALAR");
