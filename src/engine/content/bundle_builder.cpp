@@ -25,7 +25,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raise it when a converter writes other bytes for the same source, or more is kept of a bundle: all are made again.
-constexpr int convertersVersion = 14;
+constexpr int convertersVersion = 15;
 
 struct BundleRule {
     std::string pattern, bundle;
