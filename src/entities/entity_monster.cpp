@@ -5,6 +5,7 @@
 #include "camera/movement/trigger_view.h"
 #include "core/app_facade.h"
 #include "effects/view/effect_view.h"
+#include "engine/animation/animator.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/world.h"
