@@ -153,11 +153,11 @@ check(game "return heard" == "1", "heard of " .. game "return heard")
 -- So does one whose predecessor the scripts gave back themselves. All that falls lands.
 game [[
     landed, count = {}, 0
-    local drops, at = ZQ.AppFacade.dropItemManager, zq.me.eModel:GetClientPos()
+    local drops = ZQ.AppFacade.dropItemManager
     drops.OnItemPickAvailable:Add(function(id) if not landed[id] then landed[id], count = true, count + 1 end end)
     local function fall(id)
         return drops:CreateDropItem { gbId = tostring(id), showType = 2, isFixedEnd = true,
-            endPosition = { x = at.x + id % 5 * 0.7 - 1.4, y = at.y, z = at.z + math.floor(id / 5) % 5 * 0.7 - 1.4 } }
+            endPosition = { x = id % 5 * 0.7 - 1.4, y = 0.5, z = math.floor(id / 5) % 5 * 0.7 - 12 } }
     end
     local given = fall(99)
     given:GetComponent(ZQ.FwGame.DropItemView).OnStayGround:Add(function(item) heard = heard .. " " .. item.gbId end)
