@@ -54,9 +54,11 @@ void CameraView::StopCal() {
     if (shakeAni) shakeAni->SetEnabled(false);
 }
 
-/// Another view has the camera, or it ends: slow motion doesn't outlive the steps that would end it.
+/// Another view has the camera, or it ends: slow motion doesn't outlive the steps that would end it, and nothing makes
+/// room for the player before a camera that looks at something else.
 void CameraView::WhenDisabled() {
     EndTimeScale();
+    if (targetCamera) targetCamera->focus = nullptr;
 }
 void CameraView::WhenDestroyed() {
     ListenToInput(false);

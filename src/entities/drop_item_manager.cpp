@@ -58,6 +58,14 @@ static void DespawnModel(engine::Ref<engine::SceneObject>& part) {
     part = nullptr;
 }
 
+/// Who listened to an item, scripts included, hears nothing of the next one that its object becomes, which doesn't wear
+/// its parts either.
+static void Empty(DropItemManager::DropItemView& view) {
+    for (auto* event : {&view.OnAcquire, &view.OnStartFollow, &view.OnStayGround, &view.OnDisappear})
+        event->RemoveAll();
+    for (auto* part : {&view.groundFx, &view.followFx, &view.model}) DespawnModel(*part);
+}
+
 /// A character's model (route 1), whole or only a piece of its equipment, or an item's.
 static std::pair<std::string, std::string> ModelAsset(const LuaTable& item) {
     std::string id = ReadField(item, "modelId", "21002"), equip = ReadField(item, "equipType", "");
@@ -85,6 +93,10 @@ engine::SceneObject* DropItemManager::CreateDropItem(const LuaTable& item) {
     if (!object) return nullptr;
     object->GetTransform().SetPosition(start);
     auto* view = object->GetOrAddComponent<DropItemView>();
+    // Scripts may have recycled the item that it was before, and its parts: those may belong to others by now.
+    for (auto* part : {&view->groundFx, &view->followFx, &view->model})
+        if (*part && (*part)->Parent() != object) *part = nullptr;
+    Empty(*view);
     vec3 end = ReadField(item, "endPosition", vec3(0));
     view->SetEndPosition(ReadField(item, "isFixedEnd", false), end.x, end.y, end.z);
     view->spawnAniName = ReadField(item, "spawnAni", "spawn");
@@ -188,15 +200,10 @@ void DropItemManager::Listen(DropItemView& view) {
     hear(view.OnStayGround, lies_), hear(view.OnDisappear, disappeared_);
     view.over = over_;
 }
-/// Who listened to this item, scripts included, hears nothing of the next one that its object becomes.
 void DropItemManager::TakeBack(DropItemView* view) {
     engine::Ref<SceneObject> object = &view->Owner();
     if (!object) return;
-    for (auto* event : {&view->OnAcquire, &view->OnStartFollow, &view->OnStayGround, &view->OnDisappear})
-        event->RemoveAll();
-    DespawnModel(view->groundFx);
-    DespawnModel(view->followFx);
-    DespawnModel(view->model);
+    Empty(*view);
     DespawnModel(object);
 }
 

@@ -130,9 +130,10 @@ void DropItemView::StartDropFall() {
     MoveSpeed = vec3(0);
 }
 void DropItemView::UpdateDropFall(float seconds) {
-    vec3 at = GetTransform().Position();
-    if (at.y <= groundY) return StayOnGround();
-    GetTransform().SetPosition(at + GetMoveStep(at, MoveSpeed * seconds));
+    const vec3 at = GetTransform().Position(), way = MoveSpeed * seconds, step = GetMoveStep(at, way);
+    // Where a ray ends may lie a hair above the ground, or on a roof: it gets no further.
+    if (at.y <= groundY || step != way) return StayOnGround();
+    GetTransform().SetPosition(at + step);
     MoveSpeed += up * (Gravity() * gravityFactor * seconds);
 }
 

@@ -256,6 +256,16 @@ TEST_F(CameraTest, SlowMotionAlwaysEnds) {
     EXPECT_EQ(world.clock.timeScale, 1);
 }
 
+TEST_F(CameraTest, WallsOpenBeforeThePlayerOnlyWhileItFollows) {
+    EXPECT_EQ(camera->focus, &head->GetTransform());
+    rig->SetEnabled(false);  // as a cutscene does
+    EXPECT_FALSE(camera->focus);
+    rig->SetEnabled(true), Frame();
+    EXPECT_TRUE(camera->focus);
+    Send("DISABLE_MAIN_CAMERA");
+    EXPECT_FALSE(camera->focus);
+}
+
 TEST_F(CameraTest, AtRestItHearsNothingMore) {
     rig->StopCal();
     vec3 before = Place();

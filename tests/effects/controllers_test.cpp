@@ -180,12 +180,26 @@ TEST_F(Controllers, ArcsLandAndVolleysSpread) {
     EXPECT_LT(glm::distance(hit->GetTransform().Position(), vec3(0, 0, 10)), 0.01f);
     // As the effect view does: it flies as soon as it is enabled, then is told where to.
     root->SetActive(false), root->SetActive(true);
+    arc->targetPos = {0, 0, -10}, arc->SetFly();
+    EXPECT_EQ(landed, 1) << "it hadn't begun to move";
     Frames(2);
     const vec3 there = ball->GetTransform().Position();
-    arc->targetPos = {0, 0, -10}, arc->SetFly();
+    arc->SetFly();
     EXPECT_EQ(ball->GetTransform().Position(), there);
-    EXPECT_EQ(landed, 1) << "the first flight is broken off";
+    EXPECT_EQ(landed, 2) << "who waits for the flight that is broken off must hear of it";
+    EXPECT_FALSE(hit->Active());
     Frames(12);
+    EXPECT_EQ(landed, 3);
+    // From one end to the next.
+    arc->action = [&, arc] {
+        if (++landed < 6) arc->SetFly();
+    };
+    arc->SetFly();
+    Frames(2), arc->SetFly();
+    EXPECT_EQ(landed, 4);
+    Frames(30);
+    EXPECT_EQ(landed, 6);
+    EXPECT_LT(glm::distance(hit->GetTransform().Position(), vec3(0, 0, -10)), 0.01f);
     EXPECT_LT(glm::distance(hit->GetTransform().Position(), vec3(0, 0, -10)), 0.01f);
 
     auto* bow = Object("bow");

@@ -64,6 +64,25 @@ TEST(DropItemView, FallsLiesAndFliesToWhoTakesIt) {
     EXPECT_EQ(item->Phase(), FwGame::DropItemView::DropPhase::Droping);
 }
 
+TEST(DropItemView, LandsWhereverItFalls) {
+    EntityTest test;
+    auto ground = test.game.world.NewObject("slope")->AddComponent<engine::BoxCollider>();
+    ground->SetSize({50, 1, 50});
+    ground->GetTransform().SetLocalEuler({7, 0, 11});
+    auto roof = test.game.world.NewObject("roof")->AddComponent<engine::BoxCollider>();
+    roof->GetTransform().SetPosition({0, 4, 0});
+    int lie = 0;
+    for (int i = 0; i < 25; ++i) {
+        auto* item = test.game.world.NewObject("item")->AddComponent<FwGame::DropItemView>();
+        item->OnStayGround.Add([&](FwGame::DropItemView*) { ++lie; });
+        const float x = float(i % 5 - 2) * 3.1f, z = float(i / 5 - 2) * 2.7f;
+        item->SetEndPosition(true, x, 1, z);
+        item->StartDrop(2);
+    }
+    test.game.Frames(100);
+    EXPECT_EQ(lie, 25);
+}
+
 TEST(AreaManager, TellsOfChangesInOrder) {
     EntityTest test;
     test.Lua().Globals().Set("areas", test.game.Add("ZQ.Mgr.AreaManager"));

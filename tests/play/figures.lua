@@ -160,4 +160,25 @@ seconds(0.5)
 check(game "return drop '2' == first", "the pool keeps the object")
 seconds(0.5)
 check(game "return heard" == "1", "heard of " .. game "return heard")
+
+-- So does one whose predecessor the scripts gave back themselves. All that falls lands.
+game [[
+    landed, count = {}, 0
+    local drops = ZQ.AppFacade.dropItemManager
+    drops.OnItemPickAvailable:Add(function(id) if not landed[id] then landed[id], count = true, count + 1 end end)
+    local function fall(id)
+        return drops:CreateDropItem { gbId = tostring(id), showType = 2, isFixedEnd = true,
+            endPosition = { x = id % 5 * 0.7 - 1.4, y = 0.5, z = math.floor(id / 5) % 5 * 0.7 - 12 } }
+    end
+    local given = fall(99)
+    given:GetComponent(ZQ.FwGame.DropItemView).OnStayGround:Add(function(item) heard = heard .. " " .. item.gbId end)
+    Framework.ResourceManager.Recycle(given)
+    for id = 100, 124 do
+        local item = fall(id)
+        if id == 100 then assert(item == given, "the pool keeps the object") end
+    end
+]]
+seconds(3)
+check(game "return count" == 25, game "return count" .. " of 25 items landed")
+check(game "return heard" == "1", "heard of " .. game "return heard")
 check(#log("exception") == 0, "an exception")

@@ -37,7 +37,12 @@ void BezierPathCtrl::WhenEnabled() {
     if (isAutoFly) Fly();
 }
 void BezierPathCtrl::Fly() {
-    tween.Kill(false);  // a flight under way ends where the ball is, and lands nowhere
+    // A flight under way ends where the ball is, without an impact. Who waits for it hears so and may begin another one;
+    // one that hasn't moved yet tells nothing.
+    const bool flies = tween && !tween.IsComplete() && tween.Elapsed() > 0;
+    tween.Kill(false);
+    if (flies) action();
+    tween.Kill(false);
     if (!flyEffect) return;
     isStartHide = false, curHideTime = 0;
     Show(bombEffect, false);

@@ -87,7 +87,8 @@ void Bodies::Follow(Collider& collider) {
     if (!body.still) {
         body.still = std::make_unique<btCollisionObject>();
         body.still->setCollisionShape(body.shape.get());
-        body.still->setCollisionFlags(btCollisionObject::CF_STATIC_OBJECT);
+        body.still->setCollisionFlags(btCollisionObject::CF_STATIC_OBJECT |
+                                      (body.shape->isConcave() ? btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK : 0));
         body.still->setWorldTransform(body.object.getWorldTransform());
         int layer = collider.Owner().Layer();
         world_.addCollisionObject(body.still.get(), int(1u << layer), int(physics.physics.LayersMeeting(layer)));
@@ -108,8 +109,10 @@ void Bodies::Prepare(Rigidbody& body) {
         }
         while (state.shape.getNumChildShapes()) state.shape.removeChildShapeByIndex(0);
         quat back = glm::inverse(place.Rotation());
-        constexpr float mostReach = 100;  // metres; as large as a land, it would meet every triangle of the ground
+        // Metres; as large as a land, it would meet every triangle of the ground. A kinematic one meets only what falls.
+        constexpr float mostReach = 100;
         const Collider* tooFar = nullptr;
+        state.wide = false;
         for (Collider* collider : body.Owner().GetComponentsBelow<Collider>()) {
             // Triangles have no inside that could weigh anything: only solid shapes count.
             ColliderBody* part = collider->body_.get();
@@ -119,8 +122,11 @@ void Bodies::Prepare(Rigidbody& body) {
             float reach;
             part->shape->getBoundingSphere(middle, reach);
             if (!(glm::distance(part->position, place.Position()) + reach < mostReach)) {
-                tooFar = collider;
-                continue;
+                state.wide = true;
+                if (!body.IsKinematic()) {
+                    tooFar = collider;
+                    continue;
+                }
             }
             btTransform at(Bt(back * part->turn), Bt(back * (part->position - place.Position())));
             state.shape.addChildShape(at, part->shape.get());
@@ -153,12 +159,6 @@ void Bodies::Prepare(Rigidbody& body) {
     }
     it.setGravity(body.useGravity ? Bt(physics.physics.gravity) : btVector3(0, 0, 0));
     it.setDamping(std::clamp(body.drag, 0.0f, 1.0f), std::clamp(body.angularDrag, 0.0f, 1.0f));
-    // Small fast ones must not pass walls between two steps.
-    btVector3 middle;
-    float reach;
-    state.shape.getBoundingSphere(middle, reach);
-    it.setCcdMotionThreshold(reach * 0.5f);
-    it.setCcdSweptSphereRadius(reach * 0.3f);
     if (state.placed && state.moves == place.MoveCount()) return;
     btTransform at(Bt(place.Rotation()), Bt(place.Position()));
     it.setWorldTransform(at);
@@ -219,7 +219,9 @@ void Rigidbody::WhenDisabled() {
     InnerOf(*this).TheBodies().Remove(*this);
 }
 void Rigidbody::SetKinematic(bool kinematic) {
-    if (std::exchange(kinematic_, kinematic) != kinematic && state_) state_->placed = false;
+    if (std::exchange(kinematic_, kinematic) == kinematic || !state_) return;
+    state_->placed = false;
+    state_->reshaped |= state_->wide;
 }
 static btRigidBody* Simulated(const std::unique_ptr<RigidbodyState>& state) {
     return state ? state->body.get() : nullptr;

@@ -1,8 +1,7 @@
 #pragma once
 #include <BulletDynamics/ConstraintSolver/btGeneric6DofSpring2Constraint.h>
-#include <btBulletDynamicsCommon.h>
 
-#include "engine/physics/detail/inner.h"
+#include "engine/physics/detail/body_world.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/scene/scene_object.h"
 
@@ -14,6 +13,7 @@ struct RigidbodyState {
     btCompoundShape shape;
     std::unique_ptr<btRigidBody> body;
     bool reshaped = true, placed = false;
+    bool wide = false;   // reaches further than what falls may
     uint32_t moves = 0;  // of the transform when the body's place was written to it
 };
 struct JointState {
@@ -45,7 +45,7 @@ private:
     btCollisionDispatcher dispatcher_{&settings_};
     btDbvtBroadphase pairs_;
     btSequentialImpulseConstraintSolver solver_;
-    btDiscreteDynamicsWorld world_{&dispatcher_, &pairs_, &solver_, &settings_};
+    BodyWorld world_{&dispatcher_, &pairs_, &solver_, &settings_};
 };
 
 /// The rigid body whose shape an object's colliders are.

@@ -45,6 +45,8 @@ struct PlacedMeshShape final : btScaledBvhTriangleMeshShape {
 struct HullShape final : btConvexHullShape {
     explicit HullShape(const std::vector<vec3>& points);
     std::vector<vec4> planes;  // outward normal, distance
+    vec3 middle{0};
+    float inside = 0;  // from the middle to the nearest plane
 };
 /// One of Bullet's kinds of triangles that it has no shape of its own for. Its "custom" kind means distance fields there.
 constexpr int gridShapeType = FAST_CONCAVE_MESH_PROXYTYPE;

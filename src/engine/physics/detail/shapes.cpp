@@ -36,7 +36,6 @@ HullShape::HullShape(const std::vector<vec3>& points) {
     for (int i = 0; i < hull.vertices.size(); ++i) addPoint(hull.vertices[i], false);
     recalcLocalAabb();
     setMargin(0);
-    vec3 middle{0};
     for (int i = 0; i < hull.vertices.size(); ++i) middle += Vec(hull.vertices[i]) / float(hull.vertices.size());
     for (int f = 0; f < hull.faces.size(); ++f) {
         const auto* edge = &hull.edges[hull.faces[f]];
@@ -48,6 +47,8 @@ HullShape::HullShape(const std::vector<vec3>& points) {
         normal /= length;
         if (glm::dot(normal, a - middle) < 0) normal = -normal;
         planes.emplace_back(normal, glm::dot(normal, a));
+        const float away = glm::dot(normal, a - middle);
+        inside = planes.size() == 1 ? away : std::min(inside, away);
     }
 }
 
