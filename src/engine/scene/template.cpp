@@ -92,6 +92,21 @@ bool AreNumbers(const Json& json, size_t count) {
            std::all_of(json.begin(), json.end(), [](const Json& each) { return each.IsNumber(); });
 }
 
+/// How a member of an object is written, where this one is written otherwise; else null.
+const char* FormOf(const std::string& key, const Json& value) {
+    auto unless = [](bool fits, const char* form) { return fits ? nullptr : form; };
+    if (key == "name" || key == "tag") return unless(value.IsText(), "a text");
+    if (key == "active") return unless(value.IsBool(), "true or false");
+    if (key == "position") return unless(AreNumbers(value, 3), "[x, y, z]");
+    if (key == "rotation") return unless(AreNumbers(value, 3) || AreNumbers(value, 4), "[x, y, z] in degrees");
+    if (key == "scale") return unless(value.IsNumber() || AreNumbers(value, 3), "[x, y, z] or one number");
+    if (key == "components" || key == "children") return unless(value.IsArray(), "a list");
+    return nullptr;
+}
+bool FitsRectangle(const std::string& key, const Json& value) {
+    return key == "stretch" || key == "depth" || AreNumbers(value, 2);
+}
+
 /// Four numbers are a quaternion x, y, z, w, as converters write it.
 quat ReadTurn(const Json& json) {
     quat turn(json[3].Float(1), json[size_t(0)].Float(), json[1].Float(), json[2].Float());
@@ -173,7 +188,7 @@ void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
             Complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));
         } else if (key == "depth") {
             rect.SetDepth(value.Float());
-        } else if (key != "stretch" && !AreNumbers(value, 2)) {
+        } else if (!FitsRectangle(key, value)) {
             Complain(value.line, Print("a rectangle's {} is written as [x, y]; left out", key));
         } else {
             vec2 pair = ReadVector2(value, vec2(0));
@@ -281,16 +296,14 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
     SceneObject* object = &described;
     Transform& place = *object->place_;
     for (auto& [key, value] : json.Members()) {
-        auto is = [&, &key = key, &value = value](bool fits, const char* wanted) {
-            if (!fits) Complain(value.line, Print("an object's {} is written as {}; left out", key, wanted));
-            return fits;
-        };
-        if (key == "name") {
-            if (is(value.IsText(), "a text")) object->name = value.Text();
+        if (const char* form = FormOf(key, value)) {
+            Complain(value.line, Print("an object's {} is written as {}; left out", key, form));
+        } else if (key == "name") {
+            object->name = value.Text();
         } else if (key == "active") {
-            if (is(value.IsBool(), "true or false")) object->activeSelf_ = value.Bool();
+            object->activeSelf_ = value.Bool();
         } else if (key == "tag") {
-            if (is(value.IsText(), "a text")) object->tag = value.Text();
+            object->tag = value.Text();
         } else if (key == "layer") {
             int64_t layer = value.IsText() ? LayerNumber(value.Text()) : value.Int(-1);
             if (layer < 0 || layer > 31)
@@ -298,27 +311,22 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
             else
                 object->layer_ = int(layer);
         } else if (key == "position") {
-            if (is(AreNumbers(value, 3), "[x, y, z]")) place.SetLocalPosition(ReadVector(value, vec3(0)));
+            place.SetLocalPosition(ReadVector(value, vec3(0)));
         } else if (key == "rotation") {
-            if (AreNumbers(value, 4))
+            if (value.size() == 4)
                 place.SetLocalRotation(ReadTurn(value));
-            else if (is(AreNumbers(value, 3), "[x, y, z] in degrees"))
+            else
                 place.SetLocalEuler(ReadVector(value, vec3(0)));
         } else if (key == "scale") {
-            if (value.IsNumber())
-                place.SetLocalScale(vec3(value.Float()));
-            else if (is(AreNumbers(value, 3), "[x, y, z] or one number"))
-                place.SetLocalScale(ReadVector(value, vec3(1)));
+            place.SetLocalScale(value.IsNumber() ? vec3(value.Float()) : ReadVector(value, vec3(1)));
         } else if (key == "rect") {
             if (object->flat_)
                 ReadRectangle(value, *object->Rectangle());
             else
                 Complain(value.line, "only objects of the interface have a rectangle");
         } else if (key == "components") {
-            is(value.IsArray(), "a list");
             for (const Json& written : value) AddComponent(*object, written, patterned);
         } else if (key == "children") {
-            is(value.IsArray(), "a list");
             for (const Json& child : value) Make(child, object);
         } else if (key == "parts") {
             if (!is(value.IsObject() && patterned, "{\"Body/Head\": {...}}, for what a template brings")) continue;
@@ -507,13 +515,34 @@ void BuildScene(World& world, Scene& scene, const Json& json, const std::string&
 
 // --- checking -------------------------------------------------------------------------------------------------------
 
+/// Tells values that their fields can't take. What they refer to isn't looked for: only the running game has all of it.
+struct FieldTrial final : References {
+    explicit FieldTrial(const Complaints& complain) : complain(complain) {}
+    Object* Find(const Json&, const Type&) override { return refers = true, nullptr; }
+    void Complain(int line, const std::string& text) override {
+        if (!std::exchange(refers, false)) complain(line, name + text);
+    }
+    void Try(const Field& field, const Type& type, const Json& value) {
+        name = Print("{}.{} ", type.name, field.name);
+        AnyValue taken(*field.kind);
+        field.kind->fromJson(value, taken.Get(), *this);
+    }
+    const Complaints& complain;
+    std::string name;
+    bool refers = false;
+};
+
 static void CheckObject(const Json& json, const Complaints& complain) {
     for (auto& [key, value] : json.Members())
         if (!Has(objectKeys, key))
             complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, objectKeys)));
+        else if (const char* form = FormOf(key, value))
+            complain(value.line, Print("an object's {} is written as {}; left out", key, form));
     for (auto& [key, value] : json["rect"].Members())
         if (!Has(rectangleKeys, key))
             complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));
+        else if (!FitsRectangle(key, value))
+            complain(value.line, Print("a rectangle's {} is written as [x, y]; left out", key));
     for (const Json& written : json["components"]) {
         const std::string name = written["type"].Text();
         const Type* type = FindComponentType(name);
@@ -524,10 +553,13 @@ static void CheckObject(const Json& json, const Complaints& complain) {
         std::vector<std::string> known{"type", "enabled"};
         for (const Field* field : type->AllFields())
             if (field->saved) known.push_back(field->name);
+        FieldTrial trial(complain);
         for (auto& [key, value] : written.Members())
             if (!Has(known, key))
                 complain(value.line,
                          Print("{} has no field \"{}\"{}; left out", type->name, key, DidYouMean(key, known)));
+            else if (const Field* field = type->FindField(key))
+                trial.Try(*field, *type, value);
     }
     for (const Json& child : json["children"]) CheckObject(child, complain);
     for (auto& [path, part] : json["parts"].Members()) CheckObject(part, complain);

@@ -166,7 +166,9 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
         {"name": "B", "rect": {"sise": [1, 2]}, "components": [
             {"type": "Camra"},
             {"type": "engine.Camera", "farPlan": 10, "enabled": true}]},
-        {"parts": {"C/D": {"postion": [0, 0, 0]}}}]})");
+        {"parts": {"C/D": {"postion": [0, 0, 0]}}},
+        {"rect": {"size": 200}, "components": [
+            {"type": "engine.Text", "fontSize": "big", "font": "fonts/of the next update.ttf"}]}]})");
     auto report = BuildPackage(folder / "in", folder / "out");
     EXPECT_THAT(report.errors, IsEmpty());
     EXPECT_THAT(report.warnings,
@@ -174,7 +176,9 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
                             HasSubstr("ui/panel.prefab:3: no component type \"Camra\""),
                             "ui/panel.prefab:4: engine.Camera has no field \"farPlan\" (did you mean \"farPlane\"?); "
                             "left out",
-                            HasSubstr("ui/panel.prefab:5: an object has no \"postion\" (did you mean")));
+                            HasSubstr("ui/panel.prefab:5: an object has no \"postion\" (did you mean"),
+                            "ui/panel.prefab:6: a rectangle's size is written as [x, y]; left out",
+                            "ui/panel.prefab:7: engine.Text.fontSize wants a number, not a text"));
 
     const std::string before = folder.Read("out/lua64.zip");
     folder.Write("in/scripts/main.lua", "return 2");
