@@ -9,6 +9,7 @@
 
 #include "client/options.h"
 #include "client/play.h"
+#include "core/lua_manager.h"
 #include "core/start_scenes.h"
 #include "diagnostics/device_facts.h"
 #include "engine/audio/audio.h"
@@ -100,6 +101,7 @@ int main(int count, char** words) {
     mallopt(M_MMAP_THRESHOLD, 32 << 20), mallopt(M_TRIM_THRESHOLD, 64 << 20);
     engine::MarkMainThread();
     Open(options);
+    ZQ::Mgr::LuaManager::stopsEndlessLoops = options.develop;
     int code = 0;
     bool again = false;
     {

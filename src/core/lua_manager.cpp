@@ -33,7 +33,7 @@ static void OpenProtocolModules(lua_State* L) {
 
 void LuaManager::WhenCreated() {
     lua_ = std::make_unique<engine::Interpreter>();
-    watch = std::make_unique<engine::LoopWatch>(*lua_);
+    if (stopsEndlessLoops) watch = std::make_unique<engine::LoopWatch>(*lua_);
     lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
     OpenProtocolModules(lua_->State());
     engine::ConfineScripts(lua_->State(), {engine::TheFolders().data, engine::TheFolders().cache});
