@@ -35,6 +35,7 @@ void LuaManager::WhenCreated() {
     lua_ = std::make_unique<engine::Interpreter>();
     if (stopsEndlessLoops) watch = std::make_unique<engine::LoopWatch>(*lua_);
     lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
+    lua_->helpers = {"zq/", "ui/kit.lua"};
     OpenProtocolModules(lua_->State());
     engine::ConfineScripts(lua_->State(), {engine::TheFolders().data, engine::TheFolders().cache});
     lua_->Globals().Set("PLATFORM_ANDROID", true);
