@@ -137,6 +137,13 @@ void FindBundles(const std::string& folder) {
                         }));
     std::printf("finding the bundle of a path among 100,000: %.0f ns, %zu allocations, %zu of %zu found\n",
                 time / paths.size() * 1e9, allocations - before, found / 20, paths.size());
+    LogToConsole(false);
+    std::vector<double> missing;
+    for (int i = 0; i < 40; ++i)
+        missing.push_back(Seconds([] { BundleManager::FindBundle("character/9/prefabs/prt_9/skin.png"); }));
+    LogToConsole(true);
+    std::printf("one that isn't there: %.1f ms at first, %.4f ms when many are missing\n", missing[0] * 1e3,
+                missing.back() * 1e3);
 }
 
 void ReadManifest(const std::string& folder) {

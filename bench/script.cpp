@@ -75,6 +75,49 @@ static void IdleFrames() {
                 double(bench::allocations - before) / frames, double(bytes() - scripts) / frames);
 }
 
+/// What the scripts' host costs a loop of theirs, in a shipped game and while one is developed.
+static void LoopsOverTables() {
+    constexpr const char* text = R"(
+        local all, me = {}, { x = 3, y = 4 }
+        for i = 1, 1000 do all[i] = { x = i % 37, y = i % 11 } end
+        return function()
+            local nearest
+            for _ = 1, 200 do
+                local least = 1e9
+                for i = 1, #all do
+                    local one = all[i]
+                    local x = one.x - me.x
+                    local y = one.y - me.y
+                    local far = x * x + y * y
+                    if far < least then
+                        least = far
+                        nearest = one
+                    end
+                end
+            end
+            return nearest
+        end)";
+    lua_State* plain = luaL_newstate();
+    luaL_openlibs(plain);
+    if (luaL_dostring(plain, text)) return void(std::puts(lua_tostring(plain, -1)));
+    for (bool developed : {false, true}) {
+        ZQ::Mgr::LuaManager::stopsEndlessLoops = developed;
+        World world;
+        auto* host = world.NewObject("host")->AddComponent<ZQ::Mgr::LuaManager>();
+        LuaFunction loop = host->DoString(text)[0].Function();
+        auto inPlain = [&] {
+            lua_pushvalue(plain, -1);
+            lua_call(plain, 0, 0);
+        };
+        auto [ours, bare] = bench::Best(
+            rounds, [&] { loop.Call(); }, inPlain);
+        std::printf("%.2f ms, plain interpreter %.2f ms: ", ours * 1e3, bare * 1e3);
+        bench::Verdict(developed ? "loop over small tables, while a game is developed" : "loop over small tables",
+                       ours / bare, developed ? 3 : 1.1);
+    }
+    lua_close(plain);
+}
+
 static int Main() {
     Interpreter lua;
     lua_State* L = lua.State();
@@ -128,5 +171,6 @@ static int Main() {
 
 int main() {
     engine::IdleFrames();
+    engine::LoopsOverTables();
     return engine::Main();
 }

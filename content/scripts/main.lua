@@ -32,9 +32,6 @@ require "zq.entities"
 require "zq.actors"
 require "zq.features"
 
---- What exported curves are made of: cfg_CurveDrawLine.lua and cfg_HeiLongBo.lua call it.
-function Vector3(x, y, z) return { x = x, y = y, z = z } end
-
 function main()
     local features = engine.scripts("features")
     zq.review("zq")

@@ -118,6 +118,7 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
     m_Bundles.clear();
     names.clear();
     indexed_ = false;
+    missing_ = 0;
     engine::Bundle* bundle = LoadFromFile(bundleManifast, false);
     if (!bundle) {
         // No panel could say it.
@@ -170,9 +171,10 @@ std::string_view BundleManager::FindBundleInternal(std::string_view path) {
         length = slash;
     }
     std::vector<std::string> known;
-    for (auto& entry : m_Bundles) known.emplace_back(entry.first.Text());
+    if (++missing_ <= 20)  // comparing takes milliseconds among thousands, and a game may ask for many in a frame
+        for (auto& entry : m_Bundles) known.emplace_back(entry.first.Text());
     const std::string caller = engine::CallingLine();
-    engine::Warn("没找到Bundle：{}{}{}", asked_, engine::DidYouMean(asked_, known),
+    engine::Warn("没找到Bundle：{}: the game has no such file{}{}", asked_, engine::DidYouMean(asked_, known),
                  caller.empty() ? "" : ", wanted by " + caller);
     return asked_;
 }

@@ -90,6 +90,7 @@ private:
     static inline std::unordered_map<SubPathString, std::string_view, SubPathString::Hash> m_Bundles;
     static inline std::string asked_;  // the last path, in lower case
     static inline bool indexed_ = false;
+    static inline int missing_ = 0;  // paths without a bundle so far
     static inline double m_LastUpdateCache = 0;
     static inline std::map<std::string, Ptr<BundleTask>> taskes;
 };

@@ -7,8 +7,10 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "client/mistakes.h"
 #include "client/options.h"
 #include "client/play.h"
+#include "core/lua_manager.h"
 #include "core/start_scenes.h"
 #include "diagnostics/device_facts.h"
 #include "engine/audio/audio.h"
@@ -100,6 +102,9 @@ int main(int count, char** words) {
     mallopt(M_MMAP_THRESHOLD, 32 << 20), mallopt(M_TRIM_THRESHOLD, 64 << 20);
     engine::MarkMainThread();
     Open(options);
+    ZQ::Mgr::LuaManager::stopsEndlessLoops = options.develop;
+    std::unique_ptr<Mistakes> mistakes;
+    if (options.develop) mistakes = std::make_unique<Mistakes>();
     int code = 0;
     bool again = false;
     {
@@ -139,6 +144,7 @@ int main(int count, char** words) {
         world.Shutdown();
     }
     engine::ThePreferences().Save();
+    if (mistakes) mistakes->Tell();
     if (again) {
         execv("/proc/self/exe", words);
         std::perror("the game can't start itself again");

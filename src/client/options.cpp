@@ -3,12 +3,15 @@
 #include "engine/base/text.h"
 
 static const char* help =
-    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--scene NAME] [--play FILE.lua]\n"
+    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--develop] [--scene NAME]\n"
+    "       [--play FILE.lua]\n"
     "  --package DIR   the shipped, read-only package (run-data/package)\n"
     "  --data DIR      what the client keeps (run-data/device); its cache lies beside it\n"
     "  --phone FILE    JSON: what the simulated phone answers, see src/engine/phone/phone.h\n"
     "  --size WxH      size of the picture (1334x750)\n"
     "  --headless      no window\n"
+    "  --develop       mistakes are told again at the end; a script's loop that never ends is stopped and told,\n"
+    "                  for which all loops take longer\n"
     "  --scene NAME    begins elsewhere: \"free_walk\" is a sandbox without a server\n"
     "  --play FILE     a Lua file drives the client with a stepped clock, see docs/play.md";
 
@@ -23,6 +26,8 @@ bool Options::Read(int count, char** words, std::string& message) {
                                                 : nullptr;
         if (word == "--headless") {
             headless = true;
+        } else if (word == "--develop") {
+            develop = true;
         } else if (text || word == "--size") {
             if (++i == count) return message = engine::Print("{} wants a value\n{}", word, help), false;
             if (text) *text = words[i];

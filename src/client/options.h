@@ -10,6 +10,7 @@ struct Options {
     std::string play;                          // Lua file that drives the client
     int width = 1334, height = 750;
     bool headless = false;
+    bool develop = false;  // the scripts are being written: their endless loops are stopped and told
 
     /// False with a message when the words are off, or when only help was asked for.
     bool Read(int count, char** words, std::string& message);

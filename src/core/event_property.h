@@ -19,10 +19,11 @@ void ReplaceListeners(T& owner, const engine::Value& by) {
     list->RemoveAll();
     if (by.IsFunction()) list->Add(by.Function());
 }
-inline const engine::ValueKind& EventKind() {
+template <class Event>
+const engine::ValueKind& EventKind() {
     static const engine::ValueKind kind = [] {
         engine::ValueKind made = engine::KindOf<engine::Value>();
-        made.name = [] { return "engine.Event"; };
+        made.name = &engine::Convert<Event>::Name;
         return made;
     }();
     return kind;
@@ -33,7 +34,7 @@ template <auto... events, class T>
 void EventProperties(engine::Describer<T>& type) {
     ((type.template Property<&detail::ListenersOf<T, events>, &detail::ReplaceListeners<T, events>>(
               std::string(engine::MemberName<events>()))
-          .kind = &detail::EventKind()),
+          .kind = &detail::EventKind<std::remove_cvref_t<decltype(std::declval<T&>().*events)>>()),
      ...);
 }
 }  // namespace ZQ::Core

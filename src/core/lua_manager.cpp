@@ -33,11 +33,14 @@ static void OpenProtocolModules(lua_State* L) {
 
 void LuaManager::WhenCreated() {
     lua_ = std::make_unique<engine::Interpreter>();
-    watch = std::make_unique<engine::LoopWatch>(*lua_);
+    if (stopsEndlessLoops) watch = std::make_unique<engine::LoopWatch>(*lua_);
     lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
+    lua_->helpers = {"zq/", "ui/kit.lua"};
     OpenProtocolModules(lua_->State());
     engine::ConfineScripts(lua_->State(), {engine::TheFolders().data, engine::TheFolders().cache});
     lua_->Globals().Set("PLATFORM_ANDROID", true);
+    // The files that scenetool writes of drawn curves are made of these.
+    lua_->DoString("function Vector3(x, y, z) return { x = x, y = y, z = z } end");
     engine::OpenWaits(*lua_, *this);
     events = engine::OpenFrameEvents(*lua_);
 }

@@ -25,6 +25,10 @@ namespace ZQ::Mgr {
 
 class LuaManager : public Core::UIPage {
 public:
+    /// For who develops a game: a loop that never ends is stopped with an error (engine::LoopWatch). All loops take up to
+    /// twice as long for it, so players' clients do without. Set before the host is made.
+    static inline bool stopsEndlessLoops = false;
+
     /// None after `Close`.
     engine::Interpreter* lua() const { return lua_.get(); }
 

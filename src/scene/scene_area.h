@@ -66,7 +66,7 @@ public:
 class SceneAreaActionLua : public SceneAreaActionBase {
 public:
     std::string onEnter, onLeave, onEnterArgs, onLeaveArgs;
-    engine::Callback<void(Transform*, std::string)> onEnterFunc, onLeaveFunc;  // instead of the names
+    engine::Callback<void(Transform*object, std::string arguments)> onEnterFunc, onLeaveFunc;  // instead of the names
     void OnObjectEnter(Transform* object) override;
     void OnObjectLeave(Transform* object) override;
 };

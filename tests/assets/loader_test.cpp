@@ -128,7 +128,7 @@ TEST_F(AssetWorld, FindsBundlesByWalkingUpThePath) {
         EXPECT_EQ(BundleManager::FindBundle(path, name), bundle) << path;
         EXPECT_EQ(name, asset) << path;
     }
-    EXPECT_THAT(lines, ElementsAre("没找到Bundle：gui/other/x.png"));
+    EXPECT_THAT(lines, ElementsAre("没找到Bundle：gui/other/x.png: the game has no such file"));
     EXPECT_EQ(SubPathString("ab", 0).GetHashCode(), 0);
     EXPECT_EQ(SubPathString("ab").GetHashCode(), (97 - 32) * 97 + 98 - 32);
 }

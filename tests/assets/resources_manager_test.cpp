@@ -106,7 +106,8 @@ TEST_F(ResourcesTest, AScriptHearsOfAssetsThatAreNotThere) {
         const char *call, *line;
     } cases[] = {
         {"manager:LoadLevel('medow', false)",
-         "没找到Bundle：level/medow/medow.lvl (did you mean \"level/meadow/meadow.lvl\"?), wanted by "},
+         "没找到Bundle：level/medow/medow.lvl: the game has no such file (did you mean \"level/meadow/meadow.lvl\"?), "
+         "wanted by "},
         {"manager:LoadAsset('ui/clap.txt')",
          "asset not exist: ui/clap.txt (did you mean \"ui/clip.txt\"?), wanted by "},
         {"manager:LoadAsset('ui/clip.txt', engine.Sprite)",

@@ -72,6 +72,37 @@ game("for i = 1, 9 do zq.panels['bad' .. i] = nil end zq.panels.lost = nil")
 resize(1334, 750)
 frames(3)
 
+-- What would only look dead, or otherwise than it was meant, is told at once: in one line, with the place and the cure.
+game([[
+    local panels = zq.panels
+    panels.updats, panels.updates = panels.updates, nil
+    panels.wardrobe = { onCreat = function() end }]])
+for text, parts in pairs {
+    ["\nui.open('setings')"] = { "setings.prefab", 'did you mean "gui/prefabs/settings.prefab"?', "game:2" },
+    ["ui.open('updates', ui.STAY)"] = { "no zq.panels.updates (did you mean zq.panels.updats" },
+    ["ui.open('wardrobe', ui.STAY)"] = { "game:3: nobody calls zq.panels.wardrobe.onCreat (did you mean onCreate?)" },
+    ["\nui.onClick(zq.panels.login.view, 'Settings', missing)"] = { "game:2: the button Settings gets nil" },
+    ["\nengine.Input.GetKeyDown('spce')"] = { 'game:2: there is no key "spce" (did you mean "space"?)' },
+    ["\nengine.SceneObject.New('Lamp').transform.position = { x = 1, y = 2 }"] = { 'game:2: ', 'has no "z"' },
+    ["\nui.part(zq.panels.login.view, 'Settings', engine.Image).color = { r = 255, g = 90, b = 0 }"] = { "game:2: a colour goes from 0 to 1" },
+    ["engine.SceneObject.New('Fox'):AddComponent(engine.Animator):SetTrigger('jump')"] = { "Fox", "no controller", '"jump"' },
+} do
+    local before, found = #log(), {}
+    for _ = 1, 2 do game(text) end
+    seconds(0.5)
+    for i, line in ipairs(log()) do
+        if i > before and line.level ~= "info" and line.text ~= found[1] then found[#found + 1] = line.text end
+    end
+    check(#found == 1, ("%s: %d lines, %s"):format(text, #found, table.concat(found, "; ")))
+    for _, part in ipairs(parts) do check(found[1]:find(part, 1, true), text .. ": " .. found[1]) end
+end
+local done, fault = pcall(game, "\nui.add(zq.panels.login.view, 'server_list/rwo', 'Form')")
+check(not done and fault:find('game:2: there is no template "server_list/rwo"', 1, true), fault)
+game([[
+    local client = ZQ.AppFacade.uiManager
+    for _, name in ipairs { "updates", "wardrobe" } do client:CloseUIPanel(client.name2NormalPanel[name], false) end]])
+errors()
+
 -- In a coroutine, and through the client back into the scripts.
 game("engine.start(function() engine.wait() engine.wait(nothing) end)")
 frames(2)

@@ -33,7 +33,11 @@ manager().bundlePath = ""   -- atlases are named by their whole path
 -- Panels that were asked for and are not there yet, with the time until which another call for them is a second tap.
 local coming = {}
 
+--- False for a file that the game doesn't have: the client tells so, with the line that asked for it.
+local function has(file) return Framework.BundleManager.FindBundle(file) ~= file:lower() end
+
 function ui.open(name, how, layer)
+    if not has(manager():GetUIPanelAssetBundleName(name)) then return end
     local now, panel = engine.Time.realTime, zq.panels[name]
     if now < (coming[name] or 0) then return end
     if panel and not panel.view then coming[name] = now + 5 end
@@ -69,16 +73,19 @@ function ui.close(view)
     manager():CloseUIPanel(view, false)
 end
 
---- An error where the panel's script called into this file.
-local function fail(text)
-    local level, here = 2, debug.getinfo(1, "S").source
+--- Where the panel's script called into this file: its level for the function that asks, and "quests.lua:12".
+local function caller()
+    local level, here = 3, debug.getinfo(1, "S").source
     while (debug.getinfo(level, "S") or {}).source == here do level = level + 1 end
-    error(text, level)
+    local about = debug.getinfo(level, "Sl")
+    return level - 1, about and ("%s:%d"):format(about.short_src, about.currentline)
 end
+--- An error there.
+local function fail(text) error(text, (caller())) end
 
 --- The object at a path below a panel or below an item of it, or its component of a class.
 function ui.part(view, path, class)
-    local root = view.transform.object
+    local root = (view or fail(("nil has no part %q"):format(path))).transform.object
     local object = root:Find(path) or fail(("%s has no part %q"):format(root.name, path))
     if not class then return object end
     return object:GetComponent(class) or fail(("%s in %s has no %s"):format(path, root.name, tostring(class)))
@@ -86,6 +93,12 @@ end
 
 --- It sounds as its UIFmodEmitters say, or like any button.
 function ui.onClick(view, path, f)
+    if type(f) ~= "function" then
+        local _, place = caller()
+        engine.error(("%s: the button %s gets %s in place of a function: is it defined further down, or called here with \"()\"?")
+            :format(place, path, type(f)))
+        f = function() end
+    end
     local button, when = ui.part(view, path, UIButton), UIFmodEmitter.TriggerType
     local sounds = {}   -- by what happens
     for _, emitter in ipairs(button.object:GetComponentsBelow(UIFmodEmitter)) do sounds[emitter.trigger] = emitter.Event end
@@ -104,6 +117,7 @@ function ui.show(view, path, atlas, sprite) manager():LoadSprite(ui.part(view, p
 --- A copy of an item template of this panel, below one of its parts:
 ---     local row = ui.add(view, "quests/row", "Window/List/View/Rows")  ui.part(row, "Name", engine.Text).text = "Find the cat"
 function ui.add(view, template, path)
+    if not has(("gui/prefabs/%s.prefab"):format(template)) then fail(("there is no template %q"):format(template)) end
     local original = manager():LoadUIItem(view, template)
     return original and engine.SceneObject.Instantiate(original, ui.part(view, path))
 end

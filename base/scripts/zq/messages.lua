@@ -8,7 +8,7 @@ zq.commands = {}       -- command number of the server → function(address, siz
 -- A mistyped name would be waited for in vain, without a word: two that differ by one letter are reported.
 local known = { CHANGE_SCENE = "the client" }   -- message name → who named it first
 
-local function oneLetterOff(a, b)
+function zq.oneLetterOff(a, b)
     if math.abs(#a - #b) > 1 then return false end
     local i = 1
     while a:byte(i) == b:byte(i) do i = i + 1 end
@@ -22,7 +22,7 @@ local function note(name)
     local caller = debug.getinfo(3, "Sl")
     local place = caller and ("%s:%d"):format(caller.short_src, caller.currentline) or "the client"
     for other, otherPlace in pairs(known) do
-        if oneLetterOff(name, other) then
+        if zq.oneLetterOff(name, other) then
             engine.warn(("%s names a message %s, %s one %s: is one of them mistyped?"):format(place, name, otherPlace, other))
         end
     end

@@ -15,6 +15,42 @@ require "zq.sounds"
 
 zq.panels, zq.ui = {}, zq.ui or {}
 
+local calls = { "onCreate", "onShape", "onShow", "onHide", "onDestroy", "onEscape" }
+local checked = {}   -- by the names of panels
+
+--- "features/30_bag.lua:12": where a function is written.
+local function place(f)
+    local about = debug.getinfo(f, "S")
+    return ("%s:%d"):format(about.short_src, about.linedefined)
+end
+
+--- The name of a panel's table, or of one of its functions, may be mistyped: the panel would be dead without a word.
+local function check(view)
+    local name = view.object.name
+    local panel = zq.panels[name]
+    if checked[name] then return end
+    checked[name] = true
+    if not panel then
+        if #view.object:GetComponentsBelow(ZQ.Core.UIView) > 1 then return end   -- a class of the client's own drives it
+        local near = ""
+        for other, its in pairs(zq.panels) do
+            if zq.oneLetterOff(name, other) then
+                local _, f = next(its)
+                near = (" (did you mean zq.panels.%s%s?)"):format(other, type(f) == "function" and ", " .. place(f) or "")
+            end
+        end
+        return engine.warn(("the panel %s has no script: there is no zq.panels.%s%s"):format(name, name, near))
+    end
+    for key, f in pairs(panel) do
+        for _, call in ipairs(calls) do
+            local a, b = tostring(key):lower(), call:lower()
+            if not panel[call] and type(f) == "function" and (a == b or zq.oneLetterOff(a, b)) then
+                engine.warn(("%s: nobody calls zq.panels.%s.%s (did you mean %s?)"):format(place(f), name, key, call))
+            end
+        end
+    end
+end
+
 local function tell(view, method, ...)
     local panel = zq.panels[view.object.name]
     if panel and panel[method] then return panel[method](panel, ...) end
@@ -22,6 +58,7 @@ end
 
 zq.UIAdapter = {
     onCreate = function(view)
+        check(view)
         local panel = zq.panels[view.object.name]
         if not panel then return end
         panel.view = view

@@ -27,7 +27,7 @@ public:
     bool isNeedTargetBomb = true;
     bool isOpenSetStartOffset = false;
     vec3 startOffset{0};
-    engine::Callback<float(float, float, float)> getMapHeightFunc;
+    engine::Callback<float(float x, float y, float z)> getMapHeightFunc;
     int type = 0;
     bool isOpenFindBone = false;            // flies to a bone of the target
     engine::Callback<void()> overCallback;  // each frame, once it is over

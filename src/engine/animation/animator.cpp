@@ -260,7 +260,9 @@ static std::string StateName(Animator& animator, std::optional<int> layer) {
 }
 /// Who switches off what isn't there has what it wants.
 static void CheckParameter(const Animator& animator, std::string_view name, bool matters) {
-    if (!matters || !animator.Controller() || animator.HasParameter(Animator::Hash(name))) return;
+    if (!matters || animator.HasParameter(Animator::Hash(name))) return;
+    if (!animator.Controller())
+        return WarnOnce(animator, Print("there is no controller, so its parameter \"{}\" changes nothing", name));
     std::vector<std::string> names;
     for (auto& parameter : animator.Parameters()) names.push_back(parameter.name);
     WarnOnce(animator, Print("{} has no parameter \"{}\"{}; nothing changes", animator.Controller()->Describe(), name,

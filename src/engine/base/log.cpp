@@ -1,5 +1,7 @@
 #include "engine/base/log.h"
 
+#include <unistd.h>
+
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -64,8 +66,12 @@ void LogWrite(LogLevel level, std::string text, std::string trace) {
     const LogLine line{level, std::move(text), std::move(trace), OnMainThread(), times};
     if ((stream.console || stream.telling) && (level == LogLevel::Info || line.IsNews())) {
         constexpr const char* marks[] = {"", "warning: ", "error: ", "assert: ", "exception: "};
-        std::fprintf(stderr, "%s%s\n", marks[int(level)],
-                     level == LogLevel::Info ? line.text.c_str() : line.Shown().c_str());
+        static const bool colours = isatty(STDERR_FILENO);  // among dozens of lines what went wrong stands out
+        const char* colour = !colours || level == LogLevel::Info ? ""
+                             : level == LogLevel::Warning        ? "\x1b[33m"
+                                                                 : "\x1b[31m";
+        std::fprintf(stderr, "%s%s%s%s\n", colour, marks[int(level)],
+                     level == LogLevel::Info ? line.text.c_str() : line.Shown().c_str(), *colour ? "\x1b[0m" : "");
         if (!line.trace.empty()) std::fprintf(stderr, "%s\n", line.trace.c_str());
     }
     if (stream.telling) return;

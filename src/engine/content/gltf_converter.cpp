@@ -153,7 +153,7 @@ void GltfFile::Load() {
                                                        static_cast<unsigned>(job_.bytes.size()), folder)
                          : loader.LoadASCIIFromString(&gltf_, &error, &warning, job_.bytes.data(),
                                                       static_cast<unsigned>(job_.bytes.size()), folder);
-    if (!loaded) throw GltfFault("is no sound glTF 2.0 file: " + std::string(Trim(error)));
+    if (!loaded) throw GltfFault("can't be read as a glTF 2.0 file: " + std::string(Trim(error)));
     static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform",
                                                   "KHR_materials_emissive_strength", "KHR_materials_unlit",
                                                   "KHR_lights_punctual"};

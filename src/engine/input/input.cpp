@@ -4,8 +4,10 @@
 #include <glm/geometric.hpp>
 
 #include "engine/base/text.h"
+#include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -229,6 +231,15 @@ template <class R, class... A, R (Input::*member)(A...) const>
 struct OfCurrent<member> {
     static R Call(A... arguments) { return (Input::Current().*member)(arguments...); }
 };
+/// A key whose name is misspelt would never be pressed, without a word.
+template <auto member>
+static bool AskKey(const std::string& key) {
+    const std::string name = ToLower(key);
+    const std::vector<std::string>& names = KeyNames();
+    if (Decode(name).size() != 1 && std::ranges::find(names, name) == names.end())
+        WarnScript(Print("there is no key \"{}\"{}", key, DidYouMean(name, names)));
+    return OfCurrent<member>::Call(key);
+}
 static std::optional<Touch> TouchAt(int index) {  // counted from 0
     auto& touches = Input::Current().Touches();
     return index >= 0 && index < int(touches.size()) ? std::optional(touches[size_t(index)]) : std::nullopt;
@@ -266,9 +277,9 @@ DESCRIBE(Input) {
     type.Static<&OfCurrent<&Input::Button>::Call>("GetButton");
     type.Static<&OfCurrent<&Input::ButtonDown>::Call>("GetButtonDown");
     type.Static<&OfCurrent<&Input::ButtonUp>::Call>("GetButtonUp");
-    type.Static<&OfCurrent<&Input::Key>::Call>("GetKey");
-    type.Static<&OfCurrent<&Input::KeyDown>::Call>("GetKeyDown");
-    type.Static<&OfCurrent<&Input::KeyUp>::Call>("GetKeyUp");
+    type.Static<&AskKey<&Input::Key>>("GetKey");
+    type.Static<&AskKey<&Input::KeyDown>>("GetKeyDown");
+    type.Static<&AskKey<&Input::KeyUp>>("GetKeyUp");
     type.Static<&OfCurrent<&Input::Axis>::Call>("GetAxis");
 }
 }  // namespace engine

@@ -18,6 +18,17 @@ static vec2 FromWindow(uint32_t windowId, float x, float y, PictureSize picture)
             (float(height) - y - 0.5f) * float(picture.height) / float(height)};
 }
 
+const std::vector<std::string>& KeyNames() {
+    static const std::vector<std::string> names = [] {
+        std::vector<std::string> all;
+        for (int code = 0; code < SDL_NUM_SCANCODES; ++code)
+            if (std::string name = ToLower(SDL_GetScancodeName(SDL_Scancode(code))); !name.empty())
+                all.push_back(std::move(name));
+        return all;
+    }();
+    return names;
+}
+
 /// What a key writes while no text is edited: the window tells none then, but a field may be about to open.
 static std::string LetterOf(const SDL_KeyboardEvent& event) {
     const SDL_Keycode letter = event.keysym.sym;

@@ -76,6 +76,9 @@ const std::vector<std::string> objectKeys{"name", "active",     "tag",      "lay
                                           "rect", "components", "children", "template", "parts",    "comment"};
 const std::vector<std::string> rectangleKeys{"anchorMin", "anchorMax", "anchor",    "pivot", "position",
                                              "size",      "offsetMin", "offsetMax", "depth", "stretch"};
+constexpr const char* stretchedSize =
+    "a rectangle's \"size\" beside \"stretch\" is added to that of its parent: leave out one of them, or write margins "
+    "as \"offsetMin\" and \"offsetMax\"";
 bool Has(const std::vector<std::string>& keys, const std::string& key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
@@ -204,6 +207,7 @@ void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
                 rect.SetAnchoredPosition(pair);
             else if (key == "size")
                 rect.SetSizeDelta(pair);
+            if (key == "size" && json["stretch"].Bool()) Complain(value.line, stretchedSize);
         }
     }
     // These lean on the anchors.
@@ -543,6 +547,7 @@ static void CheckObject(const Json& json, const Complaints& complain) {
             complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));
         else if (!FitsRectangle(key, value))
             complain(value.line, Print("a rectangle's {} is written as [x, y]; left out", key));
+    if (json["rect"]["stretch"].Bool() && json["rect"].Has("size")) complain(json["rect"]["size"].line, stretchedSize);
     for (const Json& written : json["components"]) {
         const std::string name = written["type"].Text();
         const Type* type = FindComponentType(name);

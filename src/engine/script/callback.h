@@ -60,6 +60,16 @@ void TieToOwner(lua_State* L, int owner);
 bool GoesToOwner(lua_State* L, int index);
 void CheckOwner(lua_State* L);
 
+/// "function(text, vector2) -> boolean": for the manual.
+template <class R, class... A>
+std::string FunctionText() {
+    std::string text;
+    ((text += text.empty() ? "" : ", ", text += Convert<std::remove_cvref_t<A>>::Name()), ...);
+    text = "function(" + text + ")";
+    if constexpr (!std::is_void_v<R>) text += std::string(" -> ") + Convert<std::remove_cvref_t<R>>::Name();
+    return text;
+}
+
 /// A function that C++ gave, as scripts see it: a function that they can call, keep, and write back.
 template <class R, class... A>
 struct Given {
@@ -104,7 +114,10 @@ private:
 
 template <class R, class... A>
 struct Convert<Callback<R(A...)>> {
-    static const char* Name() { return "function"; }
+    static const char* Name() {
+        static const std::string name = detail::FunctionText<R, A...>();
+        return name.c_str();
+    }
     static void Push(lua_State* L, const Callback<R(A...)>& value) {
         if (value.Script() || !value)
             value.Script().Push(L);
@@ -209,7 +222,10 @@ private:
 
 template <class... A>
 struct Convert<Event<A...>> {
-    static const char* Name() { return "engine.Event"; }
+    static const char* Name() {
+        static const std::string name = "engine.Event of " + detail::FunctionText<void, A...>();
+        return name.c_str();
+    }
     static void Push(lua_State* L, const Event<A...>& value) { PushInstance(L, value.Shared().Get()); }
     static Event<A...> Read(lua_State*, int) {
         throw ScriptError("an event can't be replaced: use its Add and Remove");

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/script/calling_line.h"
 
 namespace engine {
 
@@ -34,6 +35,7 @@ float ReadPart(lua_State* L, int index, const char* name, int position, const fl
     lua_pop(L, 1);
     if (number) return value;
     if (!fallback) throw ScriptError(Print("the table has no number \"{}\"", name));
+    if (position == 3) WarnScript("a place or a size in space has no \"z\" here: it counts as 0");
     return *fallback;
 }
 

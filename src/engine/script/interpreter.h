@@ -49,6 +49,8 @@ public:
     std::vector<std::string> Scripts(const std::string& folder) const;
     /// Where to look for a script before the folders: gives its text, or false. For packages and tests.
     std::function<bool(const std::string& name, std::string& text)> findScript;
+    /// Files, or folders with their "/", that others call for short: complaints name the line which called them.
+    std::vector<std::string> helpers;
     /// Compiled byte code is not verified by the interpreter, so it is refused unless this is set.
     bool allowByteCode = false;
 

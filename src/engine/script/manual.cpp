@@ -38,12 +38,14 @@ end, door)
 engine.onFrame:Add(function(seconds) end)              -- also engine.onLateFrame and engine.onFixedStep
 ```
 
-`?` marks what may be left out, `...` any number of values. An id is a number, or beyond 2^53 a value of its own that
+`function(text, number) -> boolean` is one of yours: what it is given, and what it answers. An event gives each of its functions
+the same. `?` marks what may be left out, `...` any number of values. An id is a number, or beyond 2^53 a value of its own that
 compares, sorts and serves as a key like one.
 )";
 
-std::string FieldLine(const Field& field) {
-    std::string text = Print("- `{}` {}", field.name, field.kind->name());
+std::string FieldLine(const Field& field, const ParameterNames& names) {
+    std::string text =
+        Print("- `{}` {}", field.name, names.NamedCallback(field.owner->name, field.name, field.kind->name()));
     if (field.readOnly) text += ", read only";
     if (field.isStatic) text += ", of the class";
     return text + "\n";
@@ -62,7 +64,7 @@ std::string ClassText(const Type& type, const ParameterNames& names) {
                          names.Named(type.name, type.name.substr(type.name.rfind('.') + 1),
                                      method->signature ? method->signature() : "()"));
     for (auto& field : type.fields)
-        if (field->scripts) members += FieldLine(*field);
+        if (field->scripts) members += FieldLine(*field, names);
     for (auto& method : type.methods)
         members += Print("- `{}{}{}`\n", method->isStatic ? "." : ":", method->name,
                          names.Named(type.name, method->name, method->signature ? method->signature() : "()"));

@@ -1,5 +1,8 @@
 #include "engine/script/script_ref.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "engine/base/log.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/detail/binding.h"
@@ -16,21 +19,44 @@ void LogException(const std::exception& error, std::string_view who) {
 }
 
 /// Pushes "main.lua:41: ". "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is
-/// named.
-static void PushPlace(lua_State* L) {
+/// named. Helpers are passed by; where nobody called them, they are named `alone` only.
+static void PushPlace(lua_State* L, bool alone) {
+    const Interpreter* interpreter = Interpreter::Of(L);
+    auto isHelper = [&](std::string_view source) {
+        return interpreter && source.starts_with('@') && std::ranges::any_of(interpreter->helpers, [&](auto& helper) {
+                   return source.substr(1).starts_with(helper);
+               });
+    };
     lua_Debug frame;
-    int level = 1;
-    while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0)
-        ++level;
-    luaL_where(L, level);
+    int place = 0;
+    for (int level = 1; level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "Sl", &frame); ++level) {
+        if (frame.currentline <= 0) continue;
+        const bool helper = isHelper(frame.source);
+        if (!helper || (alone && !place)) place = level;
+        if (!helper) break;
+    }
+    luaL_where(L, place);
 }
+
+static thread_local std::string askedEarlier;
+AskedEarlier::AskedEarlier(std::string line) : outer_(std::exchange(askedEarlier, std::move(line))) {}
+AskedEarlier::~AskedEarlier() {
+    askedEarlier = std::move(outer_);
+}
+
 std::string CallingLine() {
     lua_State* L = detail::runningState;
-    if (!L || !lua_checkstack(L, 8)) return {};
-    PushPlace(L);
+    if (!L) return askedEarlier;
+    if (!lua_checkstack(L, 8)) return {};
+    PushPlace(L, false);
     std::string place = lua_tostring(L, -1);
     lua_pop(L, 1);
     return place.substr(0, place.rfind(':'));
+}
+void WarnScript(std::string_view text) {
+    static std::unordered_set<std::string> told;
+    const std::string line = CallingLine(), all = line + (line.empty() ? "" : ": ") + std::string(text);
+    if (told.insert(all).second) Warn("{}", all);
 }
 
 // --- calls into scripts ---------------------------------------------------------------------------------------------
@@ -44,7 +70,7 @@ void PushError(lua_State* L, const std::exception& error) {
     // The place is put before it once: a script's own error that comes back through C++ has one already.
     auto* script = dynamic_cast<const ScriptError*>(&error);
     if (!script || script->trace.empty()) {
-        PushPlace(L);
+        PushPlace(L, true);
     } else {
         passedText = error.what(), passedTrace = script->trace;
         lua_pushliteral(L, "");

@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "engine/graphics/camera.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -75,6 +78,28 @@ DESCRIBE(Mask) {
 
 // --- graphics -------------------------------------------------------------------------------------------------------
 
+/// Colours go from 0 to 1. Those written up to 255 are taken, with a word: they show as white. Materials may glow.
+static const ValueKind& InterfaceColour() {
+    static const ValueKind kind = [] {
+        static constexpr const char* mistake = "a colour goes from 0 to 1, not to 255";
+        static constexpr auto isBeyond = [](const void* at) {
+            const Color& colour = *static_cast<const Color*>(at);
+            return std::max({colour.r, colour.g, colour.b, colour.a}) > 2;  // a tween may swing a little too far
+        };
+        ValueKind made = KindOf<Color>();
+        made.read = [](lua_State* L, int index, void* to) {
+            KindOf<Color>().read(L, index, to);
+            if (isBeyond(to)) WarnScript(mistake);
+        };
+        made.fromJson = [](const Json& json, void* to, References& references) {
+            KindOf<Color>().fromJson(json, to, references);
+            if (isBeyond(to)) references.Complain(json.line, mistake);
+        };
+        return made;
+    }();
+    return kind;
+}
+
 DESCRIBE(UiMesh) {
     type.Base<Counted>();
     type.Summary("The triangles of a graphic, as its effects change them.");
@@ -89,7 +114,7 @@ DESCRIBE(MeshEffect) {
 DESCRIBE(Graphic) {
     type.Base<InterfacePart>();
     type.Summary("Something that a canvas shows.");
-    type.SavedProperty<&Graphic::GetColor, &Graphic::SetColor>("color");
+    type.SavedProperty<&Graphic::GetColor, &Graphic::SetColor>("color").kind = &InterfaceColour();
     type.SavedProperty<&Graphic::GivenMaterial, &Graphic::SetMaterial>("material");
     type.Fields<&Graphic::raycastTarget>();
     type.SavedProperty<&Graphic::Maskable, &Graphic::SetMaskable>("maskable");
@@ -353,9 +378,11 @@ DESCRIBE(Transition) {
     type.Value("SpriteSwap", Transition::SpriteSwap);
 }
 DESCRIBE(ColorBlock) {
-    type.Fields<&ColorBlock::normalColor, &ColorBlock::highlightedColor, &ColorBlock::pressedColor,
-                &ColorBlock::selectedColor, &ColorBlock::disabledColor, &ColorBlock::strength,
-                &ColorBlock::fadeDuration>();
+    for (Field* colour : {&type.Field<&ColorBlock::normalColor>(), &type.Field<&ColorBlock::highlightedColor>(),
+                          &type.Field<&ColorBlock::pressedColor>(), &type.Field<&ColorBlock::selectedColor>(),
+                          &type.Field<&ColorBlock::disabledColor>()})
+        colour->kind = &InterfaceColour();
+    type.Fields<&ColorBlock::strength, &ColorBlock::fadeDuration>();
 }
 DESCRIBE(SpriteState) {
     type.Fields<&SpriteState::highlightedSprite, &SpriteState::pressedSprite, &SpriteState::selectedSprite,

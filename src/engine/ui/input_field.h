@@ -35,8 +35,8 @@ public:
     Color caretColor{0.2f, 0.2f, 0.2f, 1}, selectionColor{0.66f, 0.81f, 1, 0.75f};
     float caretWidth = 2;
 
-    /// (text, caret, typed character) → the character to insert, or 0 to refuse it.
-    Callback<char32_t(const std::string&, int, char32_t)> onValidateInput;
+    /// Gives the character to insert, or 0 to refuse it.
+    Callback<char32_t(const std::string& text, int caret, char32_t typed)> onValidateInput;
     Event<std::string> onValueChanged;
     Event<std::string> onEndEdit;  // when it is deselected, or return or escape ends the input
     Event<std::string> onSubmit;

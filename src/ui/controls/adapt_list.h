@@ -14,8 +14,8 @@
 class GridAndLoopAdapt : public engine::Component {
 public:
     enum class StartCorner { Top, Left, Bottom, Right };  // where the first index sits; the list grows away from it
-    using CustomNewChildItem = engine::Callback<engine::SceneObject*(int)>;
-    using ItemCallback = engine::Callback<void(engine::SceneObject*, int)>;
+    using CustomNewChildItem = engine::Callback<engine::SceneObject*(int index)>;
+    using ItemCallback = engine::Callback<void(engine::SceneObject* item, int index)>;
 
     CustomNewChildItem customNewChildItem;  // none: copies of the seed
     ItemCallback onDestroyChildItem;        // none: destroys it

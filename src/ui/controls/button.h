@@ -25,8 +25,8 @@ public:
     engine::Ref<engine::Text> btnText;
     engine::Color btnTextColor, btnGrayTextColor{0.7568f, 0.7568f, 0.7647f, 1};
     Callback actionPress, actionRelease, actionClick, actionLongPress, actionDoubleClick, actionExit;
-    engine::Callback<void(int)> actionMultiClick;     // three or more quick clicks, with their number
-    engine::Ptr<engine::PointerEventData> eventData;  // the last one
+    engine::Callback<void(int clicks)> actionMultiClick;  // three or more quick ones
+    engine::Ptr<engine::PointerEventData> eventData;      // the last one
 
     bool isPress = false;      // held, the pointer over it
     bool isPointDown = false;  // held

@@ -62,8 +62,8 @@ private:
 ///     grid->InitChildItems();
 class GridAndLoop : public RecyclingGrid {
 public:
-    /// (item, its place among the children, the index that it shows now)
-    using OnInitializeItem = engine::Callback<void(engine::SceneObject*, int, int)>;
+    /// `place` among the children; `index` is what it shows now.
+    using OnInitializeItem = engine::Callback<void(engine::SceneObject* item, int place, int index)>;
     OnInitializeItem onInitializeItem;
 
     /// Takes the children anew and lays them out.

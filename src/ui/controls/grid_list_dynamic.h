@@ -11,9 +11,9 @@
 ///     grid->onInitializeItem = [](SceneObject* item, int place, int index) { ... };
 class GridAndLoopDynamic : public RecyclingGrid {
 public:
-    using OnInitializeItem = engine::Callback<void(engine::SceneObject*, int, int)>;
-    using CustomNewChildItem = engine::Callback<engine::SceneObject*(int)>;  // slot number
-    using DestroyChildItem = engine::Callback<void(engine::SceneObject*)>;
+    using OnInitializeItem = engine::Callback<void(engine::SceneObject* item, int place, int index)>;
+    using CustomNewChildItem = engine::Callback<engine::SceneObject*(int place)>;
+    using DestroyChildItem = engine::Callback<void(engine::SceneObject* item)>;
 
     struct LoopItem {
         engine::Ref<engine::SceneObject> transform;  // none until it was made

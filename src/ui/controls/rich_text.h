@@ -24,8 +24,8 @@ class RichText : public engine::Text,
                  public engine::IPointerClick {
 public:
     using Atlas = std::optional<std::string>;  // none: the markup named none
-    using CustomAddAtlas = engine::Callback<void(Atlas)>;
-    using CustomGetSprite = engine::Callback<engine::Sprite*(std::string, Atlas)>;
+    using CustomAddAtlas = engine::Callback<void(Atlas atlas)>;
+    using CustomGetSprite = engine::Callback<engine::Sprite*(std::string name, Atlas atlas)>;
     using CustomClearAtlas = engine::Callback<void(Atlas)>;
 
     CustomAddAtlas customAddAtlas;  // once for each atlas, before the first sprite is taken from it

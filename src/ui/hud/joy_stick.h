@@ -29,7 +29,7 @@ public:
     using vec2 = engine::vec2;
     using vec3 = engine::vec3;
     bool defaultShowJoyStick = true;
-    engine::Callback<void(float, float)> actionNavigateChange;
+    engine::Callback<void(float x, float y)> actionNavigateChange;
     engine::Callback<void(vec2)> onClickHandler;
     engine::Callback<void()> actionInputShake;
     Ref<engine::Transform> stickLight;

@@ -11,6 +11,7 @@
 #include "engine/input/input.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "ui/manager/message_box.h"
 #include "ui/manager/ui_cache_mark.h"
@@ -137,6 +138,7 @@ void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, 
     if (loadType != GameConst::UI_LOAD_SYNC) {
         auto info = engine::Make<UIInfo>();
         info->panel = name, info->actionAfterOpen = std::move(action), info->openType = openType, info->layer = layer;
+        info->askedBy = engine::CallingLine();
         task_ui_queue.push_back(info);
         return;
     }
@@ -154,6 +156,7 @@ void UIManager::OpenQueued() {
         ++oneFrameOpenUIIndex;
         Ptr<UIInfo> info = task_ui_queue.front();
         task_ui_queue.erase(task_ui_queue.begin());
+        engine::AskedEarlier asked(info->askedBy);
         StartRoutine(OpenPanelIns(info->panel, info->actionAfterOpen, info->openType, info->layer));
         if (oneFrameOpenUIIndex >= oneFrameOpenUICount) return void(oneFrameOpenUIIndex = 0);
     }
@@ -181,8 +184,7 @@ engine::Routine UIManager::OpenPanelIns(std::string name, ActionAfterOpenPanel a
     co_await request;
     SceneObject* original = request->sceneObject();
     if (!original) {
-        GameLog::LogError(TAG, engine::Print("the panel {} can't be opened: {}", path, request->error()));
-        request->Dispose();
+        request->Dispose();  // the loader has told why
         DidNotOpen(openType);
         co_return;
     }

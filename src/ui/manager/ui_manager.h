@@ -54,6 +54,7 @@ public:
     ActionAfterOpenPanel actionAfterOpen;
     int openType = 0;
     std::string layer;
+    std::string askedBy;  // the line of a script, for complaints
 };
 
 class UIManager final : public Core::UIPage {

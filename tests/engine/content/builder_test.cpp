@@ -312,7 +312,7 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
         {"in/a/b:c.txt", "1", "a/b:c.txt: nobody can ask for it"},
         {"in/a/x.png", "no picture", "a/x.png: is no PNG or JPEG picture"},
         {"in/a/x.ttf", "no font", "a/x.ttf: is no font file"},
-        {"in/a/x.glb", "glTF....", "a/x.glb: is no sound glTF 2.0 file"},
+        {"in/a/x.glb", "glTF....", "a/x.glb: can't be read as a glTF 2.0 file"},
         {"in/a/x.anim", R"({"curves": [{"property": "alpha", "keys": [[0, 1], [1, 2, 3]]}]})",
          "a/x.anim: a key of \"alpha\""},
         {"in/a/Good.txt", "", "a/Good.txt and a/good.txt differ in case only"},

@@ -8,6 +8,7 @@
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "engine/script/loop_watch.h"
@@ -449,6 +450,37 @@ TEST_F(Gate, ComplaintsNameTheScriptsLine) {
     EXPECT_EQ(log[1].trace, "");
     EXPECT_THAT(log[2].text, testing::StartsWith("LuaState:1: what this function returns doesn't fit: the client wants "
                                                  "an integer, not table"));
+}
+
+TEST_F(Gate, ComplaintsPassHelpersByAndReachWhoAskedEarlier) {
+    std::vector<std::string> log;
+    int listener = AddLogListener([&](const LogLine& line) { log.push_back(line.text + line.trace); });
+    Creature creature;
+    Let("c", &creature);
+    creature.onHit = [](int) { return Warn("a wolf there?"), 1; };
+    lua.helpers = {"ui/kit.lua"};
+    lua.findScript = [](const std::string& name, std::string& text) {
+        text = "kit = {} function kit.hit(n) local hurt = c.onHit(n) return hurt end kit.hit(1)";
+        return name == "ui/kit.lua";
+    };
+    Run("require 'ui.kit'");
+    Run("\nkit.hit(1)");
+    EXPECT_THAT(Error("\nkit.hit('hard')"), testing::StartsWith("LuaState:2: ")) << "errors, too";
+    {
+        AskedEarlier asked("main.lua:7");
+        Warn("it is late");
+        Run("c.onHit(1)");
+    }
+    Warn("nobody asked");
+    // What is taken all the same is told once for each line.
+    for (int i = 0; i < 3; ++i) Run("c.place = { x = 1, y = 2 }\nc.place = { 3, 4 } c.place = { x = 5, y = 6, z = 0 }");
+    RemoveLogListener(listener);
+    const std::string flat = "a place or a size in space has no \"z\" here: it counts as 0";
+    EXPECT_THAT(log,
+                testing::ElementsAre("a wolf there?\tcalled from LuaState:1", "a wolf there?\tcalled from LuaState:2",
+                                     "it is late\tcalled from main.lua:7", "a wolf there?\tcalled from LuaState:1",
+                                     "nobody asked", "LuaState:1: " + flat, "LuaState:2: " + flat));
+    EXPECT_EQ(creature.place, vec3(5, 6, 0));
 }
 
 TEST_F(Gate, LibrariesThatCallBackNestOnlySoDeep) {
