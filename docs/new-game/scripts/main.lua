@@ -1,6 +1,8 @@
 -- Coin Meadow: find ten coins. Everything that happens in the game is in this file.
 
 require "zq.messages"   -- zq.listen, zq.send
+require "zq.panels"
+ui = require "ui.kit"   -- ui.part finds what lies on the screen, or says what isn't there
 
 local COINS, SPEED = 10, 9
 local new = Framework.ResourceManager.Instantiate
@@ -10,11 +12,11 @@ local way = { x = 0, y = 0 }   -- where the stick points
 -- The client calls this once its scripts are up to date. It waits until the game says that it is loaded.
 function main() zq.send("SET_LOADING_PROGTESS", { curProgress = 1, totalProgress = 1 }) end
 
-local function write(path, text) hud:Find(path):GetComponent(engine.Text).text = text end
+local function write(path, text) ui.part(hud, path, engine.Text).text = text end
 
 local function begin()
     coins, found, time = {}, 0, 0
-    hud:Find("Won"):SetActive(false)
+    ui.part(hud, "Won"):SetActive(false)
     write("Count/Text", "0 / " .. COINS)
     fox.transform.position = { x = 0, y = 0, z = 0 }
     for i = 1, COINS do
@@ -49,7 +51,7 @@ local function collect()
     end
     if found < COINS then return end
     write("Won/Text", ("You won!\n%.1f seconds"):format(time))
-    hud:Find("Won"):SetActive(true)
+    ui.part(hud, "Won"):SetActive(true)
 end
 
 local function frame(seconds)
@@ -68,8 +70,8 @@ zq.listen("CHANGE_SCENE", function()
         engine.wait(ZQ.AppFacade.resManager:LoadLevel("meadow", false))   -- level/meadow/meadow.lvl
         fox = new("models/fox.glb")
         hud = new("gui/prefabs/hud.prefab", engine.SceneObject.FindActive("UICanvas").transform, false)
-        hud:Find("Stick"):GetComponent(Glimora.Panel.JoyStick).actionNavigateChange = function(x, y) way = { x = x, y = y } end
-        hud:Find("Won/Again"):GetComponent(engine.Button).onClick:Add(begin)
+        ui.part(hud, "Stick", Glimora.Panel.JoyStick).actionNavigateChange = function(x, y) way = { x = x, y = y } end
+        ui.part(hud, "Won/Again", engine.Button).onClick:Add(begin)
         begin()
         engine.onFrame:Add(frame)
         ZQ.AppFacade.gameManager.initSceneEntry:HideLoading()   -- the launcher's screen goes
