@@ -185,6 +185,10 @@ zq.server.on("lost", function(code)
     ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")
 end)
 zq.server.on("REFUSED", function(refused)
+    if refused.yours and zq.server.state == "playing" then
+        zq.logOut()
+        return ui.tell("You are playing in another window now.")
+    end
     if cutAt and zq.server.state == "login" then   -- somebody has taken the name meanwhile
         zq.logOut()
         return ui.tell("The server says: " .. refused.reason .. ".")
@@ -192,6 +196,12 @@ zq.server.on("REFUSED", function(refused)
     if not login.view then return end
     zq.server.close()
     login:wait(false)
+    if refused.yours then   -- in another window, or one that was closed just now
+        return ui.ask("Welcome back", "You are playing already. Go on here?", "Go on", function()
+            login:wait(true)
+            zq.server.again()
+        end)
+    end
     login:askAgain("The server says: " .. refused.reason .. ".")
 end)
 
