@@ -35,7 +35,7 @@ end)
 -- Who has helped to beat somebody great is paid. The line comes when the fall has been seen, whose camera hides the interface.
 zq.server.on("SHARE", function(share)
     local things = {}
-    for i, item in ipairs(share.items or {}) do things[i] = ("%d x %s"):format(item.count, item.name) end
+    for i, item in ipairs(share.items or {}) do things[i] = ("%d × %s"):format(item.count, item.name) end
     zq.afterBlows(share.from, function()
         engine.start(function()
             repeat engine.wait(0.3) until engine.SceneObject.FindActive("UICanvas")
