@@ -92,14 +92,15 @@ end
 zq.server.on("WISH", function(message)
     local painter = zq.actors[message.id]
     if not painter or not painter.eModel then return end
-    local at, yaw = painter.eModel:GetClientPos(), math.rad(painter.eModel:GetFaceTo())
+    local at, yaw = painter.eModel:GetClientPos(), math.rad(painter.eModel:GetCurrentPosition()[4])
     local picture = wish.unpack(message.picture or "")
     local lantern, painted = make(picture)
+    lantern.transform.localScale = { x = 1.8, y = 1.8, z = 1.8 }   -- it is farther away than the own one
     engine.start(function()
         local time = 0
-        while time < 14 and not engine.gone(lantern) do
+        while time < 16 and not engine.gone(lantern) do
             local eye = engine.Camera.main
-            lantern.transform.position = { x = at.x + 1.2 * math.sin(yaw) + 0.15 * math.sin(time * 1.7), y = at.y + 1.4 + 0.3 * time ^ 1.35, z = at.z + 1.2 * math.cos(yaw) }
+            lantern.transform.position = { x = at.x + 1.2 * math.sin(yaw) + 0.15 * math.sin(time * 1.7), y = at.y + 1.6 + 0.12 * time ^ 1.7, z = at.z + 1.2 * math.cos(yaw) }
             local from = eye and eye.transform.position or at
             local place = lantern.transform.position
             local turn = math.deg(math.atan2(from.x - place.x, from.z - place.z)) + 14 * math.sin(time * 0.9)
