@@ -190,7 +190,7 @@ zq.server.on("lost", function(code)
     ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")
 end)
 zq.server.on("REFUSED", function(refused)
-    if refused.yours and zq.server.state == "playing" then
+    if refused.yours and zq.server.state == "playing" then   -- he goes on in another window
         zq.logOut()
         return ui.tell("You are playing in another window now.")
     end

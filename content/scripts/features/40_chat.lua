@@ -57,8 +57,8 @@ zq.server.on("SAY", function(say)
     add(lineOf(say.id, say.name, say.text), own)
 end)
 zq.server.on("TRAVEL", function(travel)
-    local map = travel.map or ""
-    local where = (zq.maps.titles[map] or map):gsub("^The ", "the ")
+    local map = travel.map
+    local where = plain(zq.maps.titles[map] or zq.brief(map)):gsub("^The ", "the ")
     local does = map == "" and "has left the game" or travel.joins and "has joined the game, in " .. where
         or (map == zq.maps.name and "has come to " or "has gone to ") .. where
     add(("<color=#9FD8C8>%s %s.</color>"):format(plain(zq.brief(travel.name)), does))

@@ -93,7 +93,7 @@ zq.server.on("WISH", function(message)
     local painter = zq.actors[message.id]
     if not painter or not painter.eModel then return end
     local at, yaw = painter.eModel:GetClientPos(), math.rad(painter.eModel:GetCurrentPosition()[4])
-    local picture = wish.unpack(message.picture or "")
+    local picture = wish.unpack(message.picture)
     local lantern, painted = make(picture)
     lantern.transform.localScale = { x = 1.8, y = 1.8, z = 1.8 }   -- it is farther away than the own one
     engine.start(function()
