@@ -445,18 +445,17 @@ World::Being* World::Find(uint64_t id) {
     return found == beings.end() || found->second.dead ? nullptr : &found->second;
 }
 
-static void List(const std::map<int32_t, int32_t>& things, google::protobuf::RepeatedPtrField<world::Item>& items) {
-    for (const auto& [type, count] : things) {
-        world::Item* item = items.Add();
-        item->set_type(type);
-        item->set_name(itemTypes[type - 1].name);
-        item->set_count(count);
-    }
-}
 void World::SendBag(const Being& being) {
     world::Bag bag;
-    List(bags[being.key], *bag.mutable_items());
+    for (const auto& [type, count] : bags[being.key]) *bag.add_items() = ItemOf(type, count);
     send(being.player, world::BAG, bag);
+}
+world::Item World::ItemOf(int32_t type, int32_t count) {
+    world::Item item;
+    item.set_type(type);
+    item.set_name(itemTypes[type - 1].name);
+    item.set_count(count);
+    return item;
 }
 
 void World::KeepBags(const std::string& file) {
@@ -506,10 +505,12 @@ void World::Share(const Being& beaten) {
             const auto [type, count] = Content(Choose((*beaten.kind)["drops"]));
             things[type] += count;
         }
-        for (const auto& [type, count] : things) Give(one.key, type, count);
         world::Share share;
         share.set_from(beaten.now.id());
-        List(things, *share.mutable_items());
+        for (const auto& [type, count] : things) {
+            Give(one.key, type, count);
+            *share.add_items() = ItemOf(type, count);
+        }
         send(player, world::SHARE, share);
         SendBag(one);
     }

@@ -88,6 +88,7 @@ private:
     /// What a creature leaves, into the bag of everybody who has struck it and is still on the map.
     void Share(const Being& beaten);
     int32_t Carries(const Being& being, int32_t type) const;
+    static world::Item ItemOf(int32_t type, int32_t count);
     Being* Near(const Being& from, uint64_t id, world::Kind kind, float distance);
     Being* Find(uint64_t id);
 
