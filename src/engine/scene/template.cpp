@@ -333,7 +333,12 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
         } else if (key == "children") {
             for (const Json& child : value) Make(child, object);
         } else if (key == "parts") {
-            if (!is(value.IsObject() && patterned, "{\"Body/Head\": {...}}, for what a template brings")) continue;
+            if (!value.IsObject() || !patterned) {
+                Complain(value.line,
+                         "an object's parts is written as {\"Body/Head\": {...}}, for what a template brings; "
+                         "left out");
+                continue;
+            }
             for (auto& [path, part] : value.Members()) {
                 SceneObject* inner = object;
                 for (const std::string& step : Split(path, '/'))
