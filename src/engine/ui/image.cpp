@@ -106,7 +106,7 @@ struct Slices {
         const float middle = length - low - high, lost = texels - middle;
         // A squeezed middle would be drawn from a smaller mipmap than its neighbours, with what lies around the picture
         // mixed into its edges. Some pieces in their own size show the same.
-        const int parts = std::clamp(int(std::ceil(lost / 4)), 1, 8);
+        const int parts = lost > 4 ? int(std::min(std::ceil(lost / 4), 8.0f)) : 1;
         const float step = middle / float(parts), uvStep = (uv.z - uv.y) / float(parts),
                     cut = lost > 0 ? uvStep * (1 - middle / texels) / 2 : 0;
         for (int i = 0; i < parts; ++i)
