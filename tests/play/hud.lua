@@ -66,6 +66,20 @@ local moved = way(function()
     check(not game "return zq.panels.chat.view", "the chat is still open")
 end)
 check(moved < 0.01, "who wrote walks")
+
+-- Taps keep up, too: six a second, five frames a second.
+game [[
+    local bag = ui.part(zq.panels.menu.view, "Row/Bag", UIButton)
+    opens, taps, bag.actionClick = bag.actionClick, 0, function() taps = taps + 1 end
+]]
+local bagX, bagY = place "Bag"
+for i = 1, 24 do
+    press(bagX, bagY) release()
+    if i % 6 > 0 then frames(1) end
+end
+frames(2)
+check(game "return taps" == 24, "taps that were told within half a second: " .. game "return taps")
+game "ui.part(zq.panels.menu.view, 'Row/Bag', UIButton).actionClick = opens"
 step(1 / 30)
 
 -- Who talks goes on talking, and one escape closes an empty field's panel.

@@ -264,7 +264,7 @@ void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, c
         if (timed) sample.emplace("Instantiate and AddChild Panel");
         if (object->name != msgBoxPanel) {
             object->GetOrAddComponent<Core::LuaUIView>();
-            if (object->name != name.substr(name.rfind('/') + 1))
+            if (!("/" + name).ends_with("/" + object->name))
                 engine::Warn("{}.prefab says \"name\": \"{}\", and scripts know the panel by that name", name,
                              object->name);
         }
