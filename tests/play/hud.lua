@@ -27,10 +27,11 @@ frames(2)
 
 -- Between the buttons is ground, and where a thumb may call the stick. Who of the town's people stands there would be spoken to.
 game "for id, actor in pairs(zq.actors) do if actor.isNpc then zq.despawn(id) end end"
-for _, at in ipairs { { 323, 104 }, { 130, 20 } } do
+game "meant = 0 ZQ.AppFacade.inputManager.eventInGameNaviClick:Add(function() meant = meant + 1 end)"
+for i, at in ipairs { { 323, 104 }, { 130, 20 } } do
     tap(unpack(at))
     frames(3)
-    check(game "return zq.me.eModel:NaviAgentActive()", ("a tap at %d, %d is swallowed"):format(unpack(at)))
+    check(game "return meant" == i, ("a tap at %d, %d is swallowed"):format(unpack(at)))
     game "zq.me:stand()"
 end
 

@@ -36,7 +36,7 @@ void Input::BeginFrame() {
 }
 
 void Input::TakeTyped() {
-    constexpr double soon = 5;  // seconds in which a tap leads to a field: its panel may have to be loaded first
+    constexpr double soon = 5;  // seconds in which a finger may go up again and open a field
     const double now = world_.clock.realTime;
     typed_ = std::exchange(typing_, {});
     if (tapAt_) {
@@ -47,7 +47,7 @@ void Input::TakeTyped() {
     } else if (editing_) {
         typed_.insert(typed_.begin(), ahead_.begin(), ahead_.end());
         ahead_.clear();
-    } else if (now < tapTime_ + soon) {
+    } else if (now < tapTime_ + soon || !lead_.expired()) {
         ahead_.insert(ahead_.end(), typed_.begin(), typed_.end());
     } else {
         ahead_.clear();
@@ -142,8 +142,8 @@ static bool WritesText(const std::string& key) {
 }
 void Input::EditText(const Rect* place) {
     editing_ = place != nullptr;
-    if (editing_ && lead_.expired()) ahead_.clear();
-    if (editing_) {  // what is held down was meant for the game
+    if (editing_ && lead_.expired()) ahead_.clear();  // it has steered the hero
+    if (editing_) {                                   // what is held down was meant for the game
         walked_ = down_;
         std::erase_if(waiting_, [](const Event& event) { return event.down && WritesText(event.key); });
         for (auto& [key, state] : keys_)
