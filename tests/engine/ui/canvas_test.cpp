@@ -276,8 +276,7 @@ TEST_F(CanvasTest, SqueezedSlicedImagesKeepTheirEdges) {
     Texture* texture = Texture::Make(64, 64);
     texture->mipmaps = true;
     for (int y = 8; y < 56; ++y)
-        for (int x = 8; x < 56; ++x)
-            texture->SetPixel(x, y, x < 10 || x >= 54 ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1});
+        for (int x = 8; x < 56; ++x) texture->SetPixel(x, y, x < 10 || x >= 54 ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1});
     Sprite* sprite = Sprite::Whole(texture);
     sprite->border = vec4(14);
     Image* image = Picture("panel", {100, 100, 100, 32});  // 4 pixels for the middle's 36
