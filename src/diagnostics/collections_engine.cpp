@@ -86,7 +86,7 @@ GROWS(engine::SkinnedMeshRenderer::boneBoxes_);
 GROWS(engine::TrailRenderer::points_);
 GROWS(engine::GuiLayer::calls_);
 GROWS(engine::Input::waiting_);
-GROWS(engine::Input::touches_);
+GROWS(engine::Input::moments_);
 GROWS(engine::Input::keys_);
 GROWS(engine::Input::axes_);
 GROWS(engine::Input::typed_);

@@ -27,10 +27,11 @@ frames(2)
 
 -- Between the buttons is ground, and where a thumb may call the stick. Who of the town's people stands there would be spoken to.
 game "for id, actor in pairs(zq.actors) do if actor.isNpc then zq.despawn(id) end end"
-for _, at in ipairs { { 323, 104 }, { 130, 20 } } do
+game "meant = 0 ZQ.AppFacade.inputManager.eventInGameNaviClick:Add(function() meant = meant + 1 end)"
+for i, at in ipairs { { 323, 104 }, { 130, 20 } } do
     tap(unpack(at))
     frames(3)
-    check(game "return zq.me.eModel:NaviAgentActive()", ("a tap at %d, %d is swallowed"):format(unpack(at)))
+    check(game "return meant" == i, ("a tap at %d, %d is swallowed"):format(unpack(at)))
     game "zq.me:stand()"
 end
 
@@ -66,6 +67,20 @@ local moved = way(function()
     check(not game "return zq.panels.chat.view", "the chat is still open")
 end)
 check(moved < 0.01, "who wrote walks")
+
+-- Taps keep up, too: six a second, five frames a second.
+game [[
+    local bag = ui.part(zq.panels.menu.view, "Row/Bag", UIButton)
+    opens, taps, bag.actionClick = bag.actionClick, 0, function() taps = taps + 1 end
+]]
+local bagX, bagY = place "Bag"
+for i = 1, 24 do
+    press(bagX, bagY) release()
+    if i % 6 > 0 then frames(1) end
+end
+frames(2)
+check(game "return taps" == 24, "taps that were told within half a second: " .. game "return taps")
+game "ui.part(zq.panels.menu.view, 'Row/Bag', UIButton).actionClick = opens"
 step(1 / 30)
 
 -- Who talks goes on talking, and one escape closes an empty field's panel.

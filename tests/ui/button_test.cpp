@@ -178,6 +178,20 @@ TEST_F(ButtonTest, FilterButtonsPassTheirClickOn) {
     Picture("icon", {0, 0, 100, 50}, {}, &upper->Owner());
     Tap(on);
     EXPECT_THAT(Told(), ElementsAre("upper", "filter", "below"));
+    // A panel that is one, with a plain picture over the button in it: nothing behind the panel hears of the tap.
+    auto* panel = Make<UIRaycastFilterButton>("panel");
+    panel->actionPress = nullptr, panel->actionRelease = nullptr;
+    Make("inner", {0, 0, 100, 50}, &panel->Owner());
+    Picture("picture", {0, 0, 100, 50}, {}, &panel->Owner());
+    Tap(on);
+    EXPECT_THAT(Told(), ElementsAre("panel", "inner"));
+}
+
+TEST_F(ButtonTest, EachClickOfAFrameCounts) {
+    Make("click")->actionPress = nullptr;
+    for (int i = 0; i < 3; ++i) input.FeedTouch(0, TouchPhase::Began, on), input.FeedTouch(0, TouchPhase::Ended, on);
+    Frame(0.2), Frame(0.2);
+    EXPECT_EQ(std::ranges::count(told, "click"), 3);
 }
 
 TEST_F(ButtonTest, GreyStateTakesColoursOnceAndEachObjectOnce) {

@@ -84,6 +84,22 @@ TEST_F(GridListTest, NoGapAfterItWentBackUnseen) {
     }
 }
 
+TEST_F(GridListTest, NoGapAfterALeapOfManyLengths) {
+    for (bool horizontal : {false, true}) {
+        shown.clear();
+        Build(horizontal, 3 * 8, [&] { grid->ConstraintCount = 3, grid->maxIndex = 3000; });
+        grid->RefreshChildData();  // makes room for all
+        for (int line : {500, 993, 12, 994, 0, 21}) {
+            told.clear();
+            scroll->content->SetAnchoredPosition(horizontal ? vec2(-line * 50, 0) : vec2(0, line * 50));
+            Frame();
+            EXPECT_THAT(Gaps(3), IsEmpty()) << horizontal << line;
+            EXPECT_LE(told.size(), 24u) << "each is told once";
+        }
+        DestroyNow(root->Find("panel"));
+    }
+}
+
 TEST_F(GridListTest, NoGapWhileAFingerDragsAndFlings) {
     for (bool horizontal : {false, true})
         for (int corner = 0; corner < 4; ++corner)

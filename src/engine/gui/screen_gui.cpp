@@ -162,14 +162,14 @@ struct ScreenGui::State {
     void ReadInput(float height) {
         ImGuiIO& io = ImGui::GetIO();
         Input& input = world.Get<Input>();
-        bool down = false;
+        bool down = false;  // also when a frame has lifted and pressed it again: the release comes first
         if (!input.Touches().empty()) {
             const Touch& touch = input.Touches().front();
             io.MousePos = {touch.position.x, height - touch.position.y};
-            down = touch.phase != TouchPhase::Ended && touch.phase != TouchPhase::Canceled;
+            down = touch.phase < TouchPhase::Ended && !(touch.phase == TouchPhase::Began && io.MouseDown[0]);
         } else if (input.HasMouse()) {
             io.MousePos = {input.MousePosition().x, height - input.MousePosition().y};
-            down = input.Button(0);
+            down = input.Button(0) && !(input.ButtonDown(0) && io.MouseDown[0]);
         } else {
             io.MousePos = {-FLT_MAX, -FLT_MAX};  // no finger is over anything
         }

@@ -27,11 +27,7 @@ static vec3 Measured(const Json& sensor) {
     return value;
 }
 void Input::BeginFrame() {
-    std::erase_if(touches_, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
-    for (Touch& touch : touches_) touch.phase = TouchPhase::Stationary, touch.delta = vec2(0);
-    for (uint8_t& button : buttons_) button &= held;
     for (auto& key : keys_) key.second &= held;
-    mouseDelta_ = wheel_ = vec2(0);
     TakeTyped();
     if (Phone* phone = world_.Made<Phone>()) {
         const Json& sensors = phone->Settings()["sensors"];
@@ -42,7 +38,7 @@ void Input::BeginFrame() {
 }
 
 void Input::TakeTyped() {
-    constexpr double soon = 5;  // seconds in which a tap leads to a field: its panel may have to be loaded first
+    constexpr double soon = 5;  // seconds in which a finger may go up again and open a field
     const double now = world_.clock.realTime;
     typed_ = std::exchange(typing_, {});
     if (tapAt_) {
@@ -53,7 +49,7 @@ void Input::TakeTyped() {
     } else if (editing_) {
         typed_.insert(typed_.begin(), ahead_.begin(), ahead_.end());
         ahead_.clear();
-    } else if (now < tapTime_ + soon) {
+    } else if (now < tapTime_ + soon || !lead_.expired()) {
         ahead_.insert(ahead_.end(), typed_.begin(), typed_.end());
     } else {
         ahead_.clear();
@@ -64,19 +60,74 @@ void Input::TakeTyped() {
     for (const Typed& typed : typed_) text_ += typed.text;
 }
 
-bool Input::Event::SameSource(const Event& other) const {
+// --- moments --------------------------------------------------------------------------------------------------------
+
+std::vector<Touch>::iterator Input::Moment::Find(int finger) {
+    return std::ranges::find(touches, finger, &Touch::fingerId);
+}
+void Input::Moment::GoOn() {
+    std::erase_if(touches, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
+    for (Touch& touch : touches) touch.phase = TouchPhase::Stationary, touch.delta = vec2(0);
+    for (uint8_t& button : buttons) button &= held;
+    mouseDelta = wheel = vec2(0);
+}
+void Input::Moment::Add(const Moment& later) {
+    for (Touch touch : later.touches) {
+        auto before = Find(touch.fingerId);
+        if (before != touches.end() && touch.phase != TouchPhase::Began) {
+            touch.delta += before->delta;
+            if (touch.phase == TouchPhase::Stationary ||
+                (touch.phase == TouchPhase::Moved && before->phase == TouchPhase::Began))
+                touch.phase = before->phase;
+            *before = touch;
+            continue;
+        }
+        if (before != touches.end()) touches.erase(before);  // up, and down again
+        touches.push_back(touch);
+    }
+    mouse = later.mouse, mouseDelta += later.mouseDelta, wheel += later.wheel;
+    for (size_t i = 0; i < std::size(buttons); ++i) buttons[i] = uint8_t((buttons[i] & ~held) | later.buttons[i]);
+}
+
+void Input::EachMoment(const std::function<void()>& visit) {
+    const auto moments = moments_;  // a handler may run the next frame
+    struct Visit {
+        const Moment*& now;
+        ~Visit() { now = nullptr; }
+    } visiting{visited_};
+    for (const Moment& moment : moments) {
+        visited_ = &moment;
+        visit();
+    }
+}
+
+bool Input::Event::WaitsFor(const Event& earlier) const {
     auto mouse = [](const Event& event) { return event.kind >= Mouse && event.kind <= Wheel; };
-    return mouse(*this) ? mouse(other) : kind == other.kind && number == other.number && key == other.key;
+    // Presses and releases keep their order, whichever fingers they are of.
+    auto turn = [](const Event& event) {
+        return event.kind == Touch && (event.phase == TouchPhase::Began || event.phase >= TouchPhase::Ended);
+    };
+    return mouse(*this) ? mouse(earlier)
+                        : (kind == earlier.kind && number == earlier.number && key == earlier.key) ||
+                              (turn(*this) && turn(earlier));
 }
 void Input::TakeEvents() {
-    size_t later = 0;
-    for (size_t i = 0; i < waiting_.size(); ++i) {
-        Event event = std::move(waiting_[i]);
-        bool waits = std::any_of(waiting_.begin(), waiting_.begin() + ptrdiff_t(later),
-                                 [&](const Event& earlier) { return event.SameSource(earlier); });
-        if (waits || !Take(event)) waiting_[later++] = std::move(event);
-    }
-    waiting_.resize(later);
+    visited_ = nullptr;
+    moments_.clear();
+    do {
+        now_.GoOn();
+        size_t later = 0;
+        for (size_t i = 0; i < waiting_.size(); ++i) {
+            Event event = std::move(waiting_[i]);
+            bool waits = std::any_of(waiting_.begin(), waiting_.begin() + ptrdiff_t(later),
+                                     [&](const Event& earlier) { return event.WaitsFor(earlier); });
+            if (waits || !Take(event)) waiting_[later++] = std::move(event);
+        }
+        waiting_.resize(later);
+        moments_.push_back(now_);
+    } while (std::ranges::any_of(waiting_, &Event::IsPress));
+    frame_ = moments_.front();
+    for (size_t i = 1; i < moments_.size(); ++i) frame_.Add(moments_[i]);
 }
 
 void Input::FeedTouch(int finger, TouchPhase phase, vec2 position) {
@@ -93,13 +144,19 @@ static bool WritesText(const std::string& key) {
 }
 void Input::EditText(const Rect* place) {
     editing_ = place != nullptr;
-    if (editing_) {  // what is held down was meant for the game
+    if (editing_ && lead_.expired()) ahead_.clear();  // it has steered the hero
+    if (editing_) {                                   // what is held down was meant for the game
         walked_ = down_;
         std::erase_if(waiting_, [](const Event& event) { return event.down && WritesText(event.key); });
         for (auto& [key, state] : keys_)
             if (state & held && WritesText(key)) state = wentUp;
     }
     if (editText) editText(place);
+}
+Input::Lead Input::BeginLead() {
+    auto lead = std::make_shared<char>();
+    lead_ = lead;
+    return lead;
 }
 
 void Input::FeedKey(const std::string& key, bool down) {
@@ -129,8 +186,8 @@ void Input::LetGo() {
     for (const Event& event : fed)
         if (event.kind == Event::Touch && event.phase == TouchPhase::Began)
             FeedTouch(event.number, TouchPhase::Canceled, event.place);
-    for (const Touch& touch : touches_) FeedTouch(touch.fingerId, TouchPhase::Canceled, touch.position);
-    for (int button = 0; button < int(std::size(buttons_)); ++button) FeedButton(button, false);
+    for (const Touch& touch : now_.touches) FeedTouch(touch.fingerId, TouchPhase::Canceled, touch.position);
+    for (int button = 0; button < int(std::size(now_.buttons)); ++button) FeedButton(button, false);
     for (auto& key : keys_) FeedKey(key.first, false);
 }
 
@@ -142,18 +199,19 @@ bool Input::Press(uint8_t& state, bool down) {
 }
 
 bool Input::TakeTouch(Event& event) {
-    auto touch = std::find_if(touches_.begin(), touches_.end(), [&](Touch& t) { return t.fingerId == event.number; });
+    auto& touches = now_.touches;
+    auto touch = now_.Find(event.number);
     if (event.phase == TouchPhase::Began) {
-        if (touch != touches_.end()) {
+        if (touch != touches.end()) {
             if (touch->phase >= TouchPhase::Ended) return false;
             return true;  // it is down already
         }
         bool quick = world_.clock.realTime - lastTap_.time < 0.3 && glm::distance(lastTap_.position, event.place) < 30;
         lastTap_ = {event.place, world_.clock.realTime, quick ? lastTap_.count + 1 : 1};
-        touches_.push_back({event.number, event.place, vec2(0), TouchPhase::Began, lastTap_.count});
+        touches.push_back({event.number, event.place, vec2(0), TouchPhase::Began, lastTap_.count});
         return true;
     }
-    if (touch == touches_.end() || touch->phase >= TouchPhase::Ended) return true;
+    if (touch == touches.end() || touch->phase >= TouchPhase::Ended) return true;
     if (touch->phase == TouchPhase::Began) return false;
     touch->delta += event.place - touch->position;
     touch->position = event.place;
@@ -165,10 +223,10 @@ bool Input::TakeTouch(Event& event) {
 }
 bool Input::TakeMouse(Event& event) {
     // Where a button went down or up is the place of this frame.
-    for (uint8_t button : buttons_)
-        if (button & (wentDown | wentUp) && event.place != mouse_) return false;
-    if (hasMouse_) mouseDelta_ += event.place - mouse_;
-    mouse_ = event.place;
+    for (uint8_t button : now_.buttons)
+        if (button & (wentDown | wentUp) && event.place != now_.mouse) return false;
+    if (hasMouse_) now_.mouseDelta += event.place - now_.mouse;
+    now_.mouse = event.place;
     hasMouse_ = true;
     return true;
 }
@@ -179,10 +237,10 @@ bool Input::Take(Event& event) {
         case Event::Mouse:
             return TakeMouse(event);
         case Event::Button:
-            hasMouse_ = true;
-            return event.number < 0 || event.number >= 8 || Press(buttons_[event.number], event.down);
+            hasMouse_ |= event.down;  // `LetGo` lifts all of them, on a phone, too
+            return event.number < 0 || event.number >= 8 || Press(now_.buttons[event.number], event.down);
         case Event::Wheel:
-            wheel_ += event.place;
+            now_.wheel += event.place;
             return true;
         case Event::Key:
             return Press(keys_[event.key], event.down);
@@ -201,7 +259,7 @@ bool Input::AnyKeyDown() const {
 }
 bool Input::AnyKey() const {
     return std::ranges::any_of(keys_, [](auto& key) { return key.second & held; }) ||
-           std::ranges::any_of(buttons_, [](uint8_t button) { return button & held; });
+           std::ranges::any_of(Seen().buttons, [](uint8_t button) { return button & held; });
 }
 
 float Input::Axis(const std::string& axis) const {

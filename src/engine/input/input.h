@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -12,7 +13,8 @@
 /// What the player does with fingers, mouse, keys and the device itself.
 /// Everything comes through the `Feed` calls, whether a window, a test or a replay sends it, and is seen from the next
 /// frame's input stage on. Of what would hide each other (down and up of one key) one frame shows one; the rest waits,
-/// and with it only what came later from the same key or finger, or from the mouse. What is typed never waits.
+/// and with it only what came later from the same key. Fingers and mouse never wait for long: a frame takes all up to
+/// their last press, which it shows, and the next one the rest. What is typed doesn't wait at all.
 /// Positions are pixels from the bottom left corner, y up. Keys have lower-case names: "a", "1", "space", "escape",
 /// "return", "backspace", "left", "left shift", "f1".
 /// Threads: main thread.
@@ -53,16 +55,19 @@ public:
     void FeedAttitude(const quat& attitude) { attitude_ = attitude; }
 
     /// Fingers that are down, and those that went up in this frame, in order of touching.
-    const std::vector<Touch>& Touches() const { return touches_; }
-    int TouchCount() const { return int(touches_.size()); }
+    const std::vector<Touch>& Touches() const { return Seen().touches; }
+    int TouchCount() const { return int(Touches().size()); }
 
-    vec2 MousePosition() const { return mouse_; }
-    vec2 MouseDelta() const { return mouseDelta_; }
+    vec2 MousePosition() const { return Seen().mouse; }
+    vec2 MouseDelta() const { return Seen().mouseDelta; }
     bool HasMouse() const { return hasMouse_; }  // something was fed from one
     bool Button(int button) const { return Has(button, held); }
     bool ButtonDown(int button) const { return Has(button, wentDown); }
     bool ButtonUp(int button) const { return Has(button, wentUp); }
-    vec2 Wheel() const { return wheel_; }
+    vec2 Wheel() const { return Seen().wheel; }
+    /// With few frames, one has several presses of a finger or button: `visit` runs for each moment between them, and
+    /// is answered here as of then. Others see the frame as a whole: its last press, and the whole way of a drag.
+    void EachMoment(const std::function<void()>& visit);
 
     bool Key(const std::string& key) const { return Has(key, held); }
     bool KeyDown(const std::string& key) const { return Has(key, wentDown); }
@@ -77,12 +82,17 @@ public:
     const std::string& Text() const { return text_; }
 
     /// Key presses, repeats included, and text in the order in which they came: for who edits text. What comes after a tap
-    /// waits for the field that the tap leads to, for some seconds.
+    /// waits for the field that the tap opens, for some seconds.
     struct Typed {
         std::string key, text;                // one of them is empty
         bool shift = false, control = false;  // were down then
     };
     const std::vector<Typed>& TypedNow() const { return typed_; }
+    /// A tap and what it leads to, as long as somebody holds it: the interface while it tells of the tap, and who opens a
+    /// panel then, until it is open. A field that opens without one gets nothing of what was typed before.
+    using Lead = std::shared_ptr<const void>;
+    Lead BeginLead();
+    Lead CurrentLead() const { return lead_.lock(); }
 
     /// "Horizontal" and "Vertical", -1 to 1; 0 for others.
     float Axis(const std::string& axis) const;
@@ -110,10 +120,21 @@ private:
         TouchPhase phase = TouchPhase::Began;
         bool down = false;
         std::string key;
-        bool SameSource(const Event& other) const;
+        bool IsPress() const { return kind == Touch ? phase == TouchPhase::Began : kind == Button && down; }
+        bool WaitsFor(const Event& earlier) const;
     };
     enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
+    /// Fingers and mouse, and what they did since the moment before.
+    struct Moment {
+        std::vector<Touch> touches;
+        vec2 mouse{0}, mouseDelta{0}, wheel{0};
+        uint8_t buttons[8] = {};
+        void GoOn();
+        void Add(const Moment& later);
+        std::vector<Touch>::iterator Find(int finger);
+    };
 
+    const Moment& Seen() const { return visited_ ? *visited_ : frame_; }
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
     void TakeTyped();
@@ -122,21 +143,21 @@ private:
     bool TakeTouch(Event& event);
     bool TakeMouse(Event& event);
     static bool Press(uint8_t& state, bool down);
-    bool Has(int button, State state) const { return button >= 0 && button < 8 && buttons_[button] & state; }
+    bool Has(int button, State state) const { return button >= 0 && button < 8 && Seen().buttons[button] & state; }
     bool Has(const std::string& key, State state) const;
 
     World& world_;
     std::vector<Event> waiting_;
-    std::vector<Touch> touches_;
+    Moment now_, frame_;           // the newest one; all of this frame's as one
+    std::vector<Moment> moments_;  // of this frame
+    const Moment* visited_ = nullptr;
     struct Tap {
         vec2 position{0};
         double time = -10;
         int count = 0;
     };
     Tap lastTap_;
-    vec2 mouse_{0}, mouseDelta_{0}, wheel_{0};
     bool hasMouse_ = false;
-    uint8_t buttons_[8] = {};
     std::unordered_map<std::string, uint8_t> keys_;
     std::unordered_map<std::string, float> axes_;
     std::string text_, clipboard_;
@@ -144,6 +165,7 @@ private:
     std::vector<Typed> ahead_;           // since the last tap, while no field was there to take it
     std::optional<size_t> tapAt_;        // how much of `typing_` came before a tap
     double tapTime_ = -10;
+    std::weak_ptr<const void> lead_;
     bool editing_ = false;
     std::set<std::string> down_, walked_;  // keys that are held; those that were when the editing began
     bool repeats_ = false;                 // one of the latter: it writes nothing

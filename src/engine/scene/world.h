@@ -110,6 +110,8 @@ public:
     /// world.
     int At(Stage stage, std::function<void()> call, int order = 0);
     void RemoveAt(int id);
+    /// Ends what was marked: the frame at its fixed points, the interface between two presses of one frame.
+    void DestroyMarked();
     /// From any thread: runs it on the main thread in a later frame, in order.
     void Queue(std::function<void()> call);
 
@@ -229,7 +231,6 @@ private:
     void TellAll(void (Component::*call)(A...), A... value);
     void RunRoutines(Moment moment);
     void RunDelayed();
-    void DestroyMarked();
     void CloseHoles();
     void MarkForDestruction(Object* object);
     void Register(Component* component);

@@ -200,6 +200,7 @@ void EventSystem::Hover(PointerEventData& data, SceneObject* target) {
 }
 
 void EventSystem::Press(PointerEventData& data) {
+    const auto lead = GetWorld().Get<Input>().BeginLead();
     SceneObject* hit = data.currentRaycast.object.Get();
     data.eligibleForClick = true;
     data.dragging = false;
@@ -240,6 +241,7 @@ void EventSystem::Drag(PointerEventData& data) {
 }
 
 void EventSystem::Release(PointerEventData& data) {
+    const auto lead = GetWorld().Get<Input>().BeginLead();
     SceneObject* hit = data.currentRaycast.object.Get();
     Ref<SceneObject> pressed = data.pointerPress;
     Execute(pressed.Get(), UiEvent::PointerUp, data);
@@ -271,7 +273,20 @@ void EventSystem::Process() {
         if (!update_ || update_->Holders() > 1) update_ = Make<EventData>();  // a handler kept the last one
         Execute(selected, UiEvent::UpdateSelected, *update_);
     }
+    bool first = true;
+    input.EachMoment([&] {
+        if (!ActiveAndEnabled()) return;
+        if (!std::exchange(first, false)) {  // the next press meets what the one before has left
+            world.DestroyMarked();
+            world.Get<UiSystem>().UpdateNow();
+        }
+        ProcessPointers();
+    });
+    if (ActiveAndEnabled()) ProcessKeys();
+}
 
+void EventSystem::ProcessPointers() {
+    Input& input = GetWorld().Get<Input>();
     bool touched = false;
     auto touches = input.Touches();  // handlers may wait for the next frame inside a call
     for (const Touch& touch : touches) {
@@ -331,7 +346,6 @@ void EventSystem::Process() {
             if (!ActiveAndEnabled()) return;
         }
     }
-    ProcessKeys();
 }
 
 // --- selection and keys ---------------------------------------------------------------------------------------------

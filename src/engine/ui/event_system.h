@@ -50,6 +50,7 @@ public:
 
 private:
     PointerEventData& PointerOf(int pointerId);
+    void ProcessPointers();
     void Move(PointerEventData& data, vec2 position, vec2 delta);
     void Press(PointerEventData& data);
     void Release(PointerEventData& data);

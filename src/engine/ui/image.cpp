@@ -91,18 +91,47 @@ static vec4 InnerUv(const Sprite& sprite) {
     return {uv.x + border.x * texel.x, uv.y + border.y * texel.y, uv.z - border.z * texel.x, uv.w - border.w * texel.y};
 }
 
+namespace {
+/// A sliced picture along one axis: pieces with their places on the rectangle and in the texture.
+struct Slices {
+    struct Piece {
+        float from, to, uvFrom, uvTo;
+        bool middle;
+    };
+    Piece pieces[10];
+    int count = 0;
+
+    Slices(float from, float length, float low, float high, vec4 uv, float texels) {
+        Add({from, from + low, uv.x, uv.y, false});
+        const float middle = length - low - high, lost = texels - middle;
+        // A squeezed middle would be drawn from a smaller mipmap than its neighbours, with what lies around the picture
+        // mixed into its edges. Some pieces in their own size show the same.
+        const int parts = lost > 4 ? int(std::min(std::ceil(lost / 4), 8.0f)) : 1;
+        const float step = middle / float(parts), uvStep = (uv.z - uv.y) / float(parts),
+                    cut = lost > 0 ? uvStep * (1 - middle / texels) / 2 : 0;
+        for (int i = 0; i < parts; ++i)
+            Add({from + low + step * float(i), from + low + step * float(i + 1), uv.y + uvStep * float(i) + cut,
+                 uv.y + uvStep * float(i + 1) - cut, true});
+        Add({from + length - high, from + length, uv.z, uv.w, false});
+    }
+    void Add(const Piece& piece) {
+        if (piece.to > piece.from) pieces[count++] = piece;
+    }
+    const Piece* begin() const { return pieces; }
+    const Piece* end() const { return pieces + count; }
+};
+}  // namespace
+
 void Image::FillSliced(UiMesh& mesh, const Sprite& sprite, Rect area) {
-    vec4 border = BorderFor(sprite, area), outer = sprite.Uv(), inner = InnerUv(sprite);
-    float x[4] = {area.x, area.x + border.x, area.x + area.width - border.z, area.x + area.width};
-    float y[4] = {area.y, area.y + border.y, area.y + area.height - border.w, area.y + area.height};
-    float u[4] = {outer.x, inner.x, inner.z, outer.z}, v[4] = {outer.y, inner.y, inner.w, outer.w};
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 3; ++column) {
-            if ((row == 1 && column == 1 && !fillCenter_) || x[column + 1] <= x[column] || y[row + 1] <= y[row])
-                continue;
-            AppendRectangle(mesh, {x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]},
-                            {u[column], v[row], u[column + 1], v[row + 1]});
-        }
+    const vec4 border = BorderFor(sprite, area), outer = sprite.Uv(), inner = InnerUv(sprite);
+    const vec2 texels = sprite.Size() - vec2(sprite.border.x + sprite.border.z, sprite.border.y + sprite.border.w);
+    const Slices columns(area.x, area.width, border.x, border.z, {outer.x, inner.x, inner.z, outer.z}, texels.x),
+        rows(area.y, area.height, border.y, border.w, {outer.y, inner.y, inner.w, outer.w}, texels.y);
+    for (auto& row : rows)
+        for (auto& column : columns)
+            if (fillCenter_ || !row.middle || !column.middle)
+                AppendRectangle(mesh, {column.from, row.from, column.to - column.from, row.to - row.from},
+                                {column.uvFrom, row.uvFrom, column.uvTo, row.uvTo});
 }
 
 void Image::FillTiled(UiMesh& mesh, const Sprite& sprite, Rect area) {

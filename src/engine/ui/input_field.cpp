@@ -246,8 +246,9 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
         DeactivateInputField();  // what is written stays
     } else if (key == "return" || key == "keypad enter") {
         if (lineType == LineType::MultiLineNewline) return TypeText("\n");
+        const std::string written = GetText();  // who hears of the end may clear it
         DeactivateInputField();
-        onSubmit(GetText());  // may begin anew
+        onSubmit(written);  // may begin anew
     } else if (!readOnly && (key == "backspace" || key == "delete")) {
         if (!selected)
             anchor_ = std::clamp(

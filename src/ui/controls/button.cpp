@@ -1,5 +1,7 @@
 #include "ui/controls/button.h"
 
+#include <algorithm>
+
 #include "engine/input/input.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -101,7 +103,7 @@ void UIButton::OnPointerClick(PointerEventData& data) {
     eventData = &data;
     if (!actionClick || !IsInteractable() || data.dragging) return;
     double now = GetWorld().clock.realTime;
-    if (now - prevClickTime <= clickCd) return;
+    if (clickCd > 0 && now - prevClickTime <= clickCd) return;  // one frame may have several clicks
     prevClickTime = now;
     StartRoutine(SingleClick());
 }
@@ -156,20 +158,22 @@ void UIRaycastFilterButton::OnPointerClick(PointerEventData& data) {
     raycastResultCache.clear();
     if (eventSystem) eventSystem->RaycastAll(data, raycastResultCache);
 
-    // Its own background and icon may lie on several levels, and so may those of a button above that passed the click
-    // to this one: it goes on to what lies below all that is its own, never back.
+    // Its own background and icon may lie on several levels, and so may those of the buttons that passed the click on
+    // to this one: nobody gets it twice.
+    static std::vector<const engine::SceneObject*> had;
+    struct Turn {
+        explicit Turn(const engine::SceneObject& owner) { had.push_back(&owner); }
+        ~Turn() { had.pop_back(); }
+    } turn(Owner());
     engine::UiHit chosen;
     engine::Ref<engine::SceneObject> handler;
     int count = 0;
     for (auto& hit : raycastResultCache) {
-        if (!hit.object) continue;
+        if (!hit.object || ++count < level) continue;
         engine::SceneObject* found = engine::EventSystem::HandlerOf(hit.object.Get(), engine::UiEvent::PointerClick);
-        ++count;
-        if (found == &Owner()) {
-            chosen = {}, handler = nullptr;
-        } else if (count >= level && !chosen.object) {
-            chosen = hit, handler = found;
-        }
+        if (std::ranges::count(had, found)) continue;
+        chosen = hit, handler = found;
+        break;
     }
     data.currentRaycast = chosen;
     if (actionClick && IsInteractable()) {

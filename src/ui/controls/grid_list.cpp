@@ -89,15 +89,25 @@ bool RecyclingGrid::ViewNow(View& view) const {
     return true;
 }
 bool RecyclingGrid::MoveToOtherEnd(vec3& place, vec2 pivot, const View& view) {
-    int axis = Axis();
-    float way = place[axis] - view.middle;
-    if (!(std::abs(way) > extents)) return false;
-    float move = way < 0 ? 2 * extents : -2 * extents;
-    vec3 candidate = place;
-    candidate[axis] += move;
-    if (!InRange(getRealIndex(candidate))) return false;
-    place = candidate;
-    if (move * mDirect[axis] > 0) SizeFor(place, pivot);
+    const int axis = Axis();
+    const float way = place[axis] - view.middle, length = way < 0 ? 2 * extents : -2 * extents;
+    if (!(extents > 0 && std::abs(way) > extents)) return false;
+    auto after = [&](float times) {
+        vec3 there = place;
+        there[axis] += length * times;
+        return there;
+    };
+    // The view may have leapt by many lengths.
+    float times = std::ceil((std::abs(way) - extents) / (2 * extents));
+    if (const int there = getRealIndex(after(times)); !InRange(there)) {  // near the list's end: as far as it goes
+        const int64_t here = getRealIndex(place), step = getRealIndex(after(1)) - here;
+        const int64_t end = there < minIndex ? minIndex : int64_t(maxIndex) - 1;
+        const float most = step == 0 ? 0 : float((end - here) / step);
+        if (most < 1 || most > times || !InRange(getRealIndex(after(most)))) return false;
+        times = most;
+    }
+    place = after(times);
+    if (length * mDirect[axis] > 0) SizeFor(place, pivot);
     return true;
 }
 

@@ -136,6 +136,11 @@ void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, 
                           const std::string& layer) {
     InitLayerParents();
     if (loadType != GameConst::UI_LOAD_SYNC) {
+        // What is typed after a tap on "Chat" is for the chat, however long it takes to come.
+        if (auto lead = GetWorld().Get<engine::Input>().CurrentLead())
+            action = [opened = std::move(action), lead](View* view, int openType, const std::string& layer) {
+                opened(view, openType, layer);
+            };
         auto info = engine::Make<UIInfo>();
         info->panel = name, info->actionAfterOpen = std::move(action), info->openType = openType, info->layer = layer;
         info->askedBy = engine::CallingLine();
@@ -261,7 +266,7 @@ void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, c
         if (timed) sample.emplace("Instantiate and AddChild Panel");
         if (object->name != msgBoxPanel) {
             object->GetOrAddComponent<Core::LuaUIView>();
-            if (object->name != name)
+            if (!("/" + name).ends_with("/" + object->name))
                 engine::Warn("{}.prefab says \"name\": \"{}\", and scripts know the panel by that name", name,
                              object->name);
         }

@@ -31,15 +31,39 @@ TEST_F(InputTest, NothingThatHappenedBetweenTwoFramesIsLost) {
     input.FeedTouch(0, TouchPhase::Moved, {30, 10});
     input.FeedTouch(0, TouchPhase::Ended, {30, 10});
     input.FeedTouch(0, TouchPhase::Began, {30, 10});
-    std::vector<std::pair<TouchPhase, float>> seen;
-    for (int i = 0; i < 4; ++i) {
+    input.FeedTouch(0, TouchPhase::Ended, {30, 10});
+    std::vector<std::pair<TouchPhase, float>> lived, seen;
+    for (int i = 0; i < 3; ++i) {
         Frame();
+        input.EachMoment([&] {
+            for (auto& touch : input.Touches()) lived.emplace_back(touch.phase, touch.delta.x);
+        });
         for (auto& touch : input.Touches()) seen.emplace_back(touch.phase, touch.delta.x);
     }
     using P = std::pair<TouchPhase, float>;
-    EXPECT_THAT(seen, testing::ElementsAre(P(TouchPhase::Began, 0), P(TouchPhase::Ended, 20), P(TouchPhase::Began, 0),
-                                           P(TouchPhase::Stationary, 0)));
-    EXPECT_EQ(input.Touches()[0].tapCount, 2);
+    EXPECT_THAT(lived, testing::ElementsAre(P(TouchPhase::Began, 0), P(TouchPhase::Ended, 20), P(TouchPhase::Began, 0),
+                                            P(TouchPhase::Ended, 0)));
+    EXPECT_THAT(seen, testing::ElementsAre(P(TouchPhase::Began, 0), P(TouchPhase::Ended, 0))) << "the last press";
+}
+
+TEST_F(InputTest, AFrameOfManyMomentsIsSeenAsAWhole) {
+    input.FeedTouch(1, TouchPhase::Began, {0, 0}), input.FeedTouch(2, TouchPhase::Began, {0, 50});
+    Frame();
+    // One finger drags all the time, another one goes up, a third one taps twice; so does the mouse.
+    for (int tap = 0; tap < 2; ++tap) {
+        input.FeedTouch(1, TouchPhase::Moved, {10.0f * float(tap + 1), 0});
+        input.FeedTouch(3, TouchPhase::Began, {100, 0}), input.FeedTouch(3, TouchPhase::Ended, {100, 0});
+        input.FeedTouch(2, TouchPhase::Ended, {0, 50});
+        input.FeedButton(0, true), input.FeedButton(0, false);
+    }
+    Frame();
+    std::string seen;
+    for (auto& touch : input.Touches()) seen += Print("{} {} {}, ", touch.fingerId, int(touch.phase), touch.delta.x);
+    EXPECT_EQ(seen, "1 1 20, 2 3 0, 3 0 0, ");
+    EXPECT_TRUE(input.ButtonDown(0) && input.Button(0));
+    Frame();
+    EXPECT_EQ(input.TouchCount(), 2);
+    EXPECT_TRUE(input.ButtonUp(0) && !input.Button(0));
 }
 
 TEST_F(InputTest, TypingNeverWaitsForTheNextFrame) {
@@ -84,6 +108,9 @@ TEST_F(InputTest, WhoWritesPressesNoKeysOfTheGame) {
 }
 
 TEST_F(InputTest, NothingStaysHeldWhenThePlayerHasGoneElsewhere) {
+    input.LetGo();
+    Frame();
+    EXPECT_FALSE(input.HasMouse()) << "a phone has none after a pause, either";
     input.FeedTouch(1, TouchPhase::Began, {10, 10}), input.FeedButton(0, true), input.FeedKey("w", true);
     Frame();
     input.FeedTouch(2, TouchPhase::Began, {20, 10});

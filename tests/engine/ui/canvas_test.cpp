@@ -271,6 +271,26 @@ DESCRIBE(ChildMover) {
     type.Base<MeshEffect>();
 }
 
+TEST_F(CanvasTest, SqueezedSlicedImagesKeepTheirEdges) {
+    // Red with two columns of green at both sides, and nothing around.
+    Texture* texture = Texture::Make(64, 64);
+    texture->mipmaps = true;
+    for (int y = 8; y < 56; ++y)
+        for (int x = 8; x < 56; ++x) texture->SetPixel(x, y, x < 10 || x >= 54 ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1});
+    Sprite* sprite = Sprite::Whole(texture);
+    sprite->border = vec4(14);
+    Image* image = Picture("panel", {100, 100, 100, 32});  // 4 pixels for the middle's 36
+    image->SetSprite(sprite), image->SetType(ImageType::Sliced);
+    Frame();
+    const auto screen = Screen();
+    for (int y = 110; y < 122; ++y) {
+        EXPECT_EQ(screen.At(107, y), black) << y;
+        EXPECT_EQ(screen.At(108, y), green) << y;
+        EXPECT_EQ(screen.At(111, y), red) << y;
+        EXPECT_EQ(screen.At(191, y), green) << y;
+    }
+}
+
 TEST_F(CanvasTest, WhatAMeshHookMovesIsSeenInTheSameFrame) {
     Image* owner = Picture("owner", {100, 100, 100, 100}, {1, 0, 0, 1});
     Picture("child", {0, 0, 20, 20}, {0, 1, 0, 1}, &owner->Owner());

@@ -88,6 +88,14 @@ TEST_F(ControlsTest, InputFieldEdits) {
     EXPECT_FALSE(field->IsFocused());
     EXPECT_EQ(field->GetText(), "2");
     EXPECT_THAT(ends, ElementsAre("20", "2"));
+
+    // Who clears the field at the end of the writing sends what was written all the same.
+    std::string sent;
+    field->onEndEdit.Add([&](std::string) { field->SetText(""); });
+    field->onSubmit.Add([&](std::string text) { sent = text; });
+    Tap({200, 120});
+    Write("0"), Key("return");
+    EXPECT_EQ(sent, "20");
 }
 
 TEST_F(ControlsTest, LettersFindTheFieldThatATapLeadsTo) {
@@ -116,17 +124,20 @@ TEST_F(ControlsTest, LettersFindTheFieldThatATapLeadsTo) {
     EXPECT_EQ(first->GetText() + " " + second->GetText(), "three! four");
     Touch(TouchPhase::Ended, {350, 120});
 
-    // One that opens some frames after the tap, and one that opens long after it.
-    Tap({10, 10});
-    Write("a"), Write("b");
-    second->ActivateInputField();
-    Frame();
-    EXPECT_EQ(second->GetText(), "fourab");
-    Tap({10, 10});
-    Write("a"), Frame(6);
-    second->ActivateInputField();
-    Frame();
-    EXPECT_EQ(second->GetText(), "fourab");
+    // One whose panel comes some frames after the tap on its button, and one that opens on its own: what was typed
+    // before has steered the hero.
+    Input::Lead panel;
+    Picture("open", {500, 100, 100, 40})->Owner().AddComponent<Button>()->onClick.Add([&] {
+        panel = input.CurrentLead();
+    });
+    for (float x : {550.0f, 10.0f}) {
+        Tap({x, 120});
+        Write("a"), Write("b");
+        second->ActivateInputField();
+        panel = nullptr;
+        Frame();
+        EXPECT_EQ(second->GetText(), "fourab") << x;
+    }
 }
 
 TEST_F(ControlsTest, LongLinesShowThePieceAroundTheCaret) {

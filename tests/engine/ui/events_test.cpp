@@ -10,7 +10,7 @@ static std::vector<std::string> told;
 /// Writes down what it is told.
 struct Listener : Component, IPointerEnter, IPointerExit, IPointerDown, IPointerUp, IPointerClick {
     Ptr<PointerEventData> last;
-    std::function<void(PointerEventData&)> onDown;
+    std::function<void(PointerEventData&)> onDown, onClick;
     void Say(const char* what, PointerEventData& data) {
         told.push_back(Owner().name + " " + what + (data.dragging ? " dragging" : ""));
         last = &data;
@@ -22,11 +22,18 @@ struct Listener : Component, IPointerEnter, IPointerExit, IPointerDown, IPointer
         if (onDown) onDown(d);
     }
     void OnPointerUp(PointerEventData& d) override { Say("up", d); }
-    void OnPointerClick(PointerEventData& d) override { Say("click", d); }
+    void OnPointerClick(PointerEventData& d) override {
+        Say("click", d);
+        if (onClick) onClick(d);
+    }
 };
 struct DragListener : Listener, IBeginDrag, IDrag, IEndDrag {
     void OnBeginDrag(PointerEventData& d) override { Say("begin", d); }
-    void OnDrag(PointerEventData& d) override { Say("drag", d); }
+    std::function<void(PointerEventData&)> onDrag;
+    void OnDrag(PointerEventData& d) override {
+        Say("drag", d);
+        if (onDrag) onDrag(d);
+    }
     void OnEndDrag(PointerEventData& d) override { Say("end", d); }
 };
 DESCRIBE(Listener) {
@@ -156,6 +163,33 @@ TEST_F(EventsTest, TwoFingersAndTheMouse) {
     world.SetFocused(false), input.LetGo();
     Frame(), Frame();
     EXPECT_THAT(Told(), ElementsAre("a down", "a up", "a exit", "a enter"));
+}
+
+TEST_F(EventsTest, TapsNeverPileUpAndEachMeetsWhatIsThere) {
+    Picture("below", {100, 100, 100, 100})->Owner().AddComponent<Listener>();
+    auto* above = Picture("above", {100, 100, 100, 100})->Owner().AddComponent<Listener>();
+    Picture("other", {300, 100, 100, 100})->Owner().AddComponent<Listener>();
+    above->onClick = [&](PointerEventData&) { Destroy(&above->Owner()); };
+    auto tap = [&](int finger, vec2 place) {
+        input.FeedTouch(finger, TouchPhase::Began, place), input.FeedTouch(finger, TouchPhase::Ended, place);
+    };
+    tap(0, {150, 150}), tap(0, {150, 150}), tap(1, {350, 150});
+    Frame(0.2), Frame(0.2);
+    std::erase_if(told, [](const std::string& line) { return line.ends_with("enter") || line.ends_with("exit"); });
+    EXPECT_THAT(Told(), ElementsAre("above down", "above up", "above click", "below down", "below up", "below click",
+                                    "other down", "other up", "other click"));
+
+    // The mouse, and a drag between two taps.
+    auto* list = Picture("list", {500, 100, 100, 100})->Owner().AddComponent<DragListener>();
+    float way = 0;
+    list->onDrag = [&](PointerEventData& data) { way += data.delta.x; };
+    input.FeedMouse({350, 150}), input.FeedButton(0, true), input.FeedButton(0, false);
+    input.FeedMouse({510, 150}), input.FeedButton(0, true), input.FeedMouse({550, 150}), input.FeedMouse({590, 150});
+    input.FeedButton(0, false);
+    input.FeedMouse({350, 150}), input.FeedButton(0, true), input.FeedButton(0, false);
+    Frame(0.2), Frame(0.2);
+    EXPECT_EQ(std::ranges::count(Told(), "other click"), 2);
+    EXPECT_EQ(way, 80);
 }
 
 TEST_F(EventsTest, ButtonsClickAndShowTheirStates) {
