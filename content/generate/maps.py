@@ -92,6 +92,21 @@ def sheet(name, model, material, scale=1, **more):
     return {"name": name, "scale": scale, "components": [show, *more.pop("parts", [])], **more}
 
 
+def signpost(x, y, z, boards):
+    """A post whose boards say where ways lead: (text, the place that it points to). One reads them from both sides."""
+    children = []
+    for i, (text, (to_x, to_z)) in enumerate(boards):
+        sides = [
+            {"name": "Text", "rect": {"size": [165, 36]}, "position": [-0.72, 0, 0.06 * side], "rotation": [0, 90 + 90 * side, 0], "scale": 0.01,
+             "components": [{"type": "engine.Canvas", "renderMode": "World"},
+                            {"type": "engine.Text", "text": text, "fontSize": 27, "fontStyle": "Bold", "alignment": "MiddleCenter", "color": [0.2, 0.1, 0.07, 1], "raycastTarget": False}]}
+            for side in (-1, 1)]
+        yaw = math.degrees(math.atan2(to_x - x, to_z - z)) + 90  # models' +x is the client's -x
+        children.append({"name": "Board", "template": "models/town/sign_board.glb", "position": [0, round(2.48 - 0.44 * i, 2), 0], "rotation": [0, round(yaw % 360, 1), 0], "children": sides})
+    post = {"type": "CapsuleCollider", "radius": 0.2, "height": 2.4, "center": [0, 1, 0]}
+    return {"name": "signpost", "template": "models/town/signpost.glb", "position": [round(x, 2), round(y, 3), round(z, 2)], "components": [post], "children": children}
+
+
 class Land:
     def __init__(self, name, seed):
         self.name, self.rng = name, random.Random(seed)
@@ -224,6 +239,10 @@ class Land:
             }
         )
 
+    def sign(self, x, z, *boards):
+        self.objects.append(signpost(x, self.height(x, z), z, boards))
+        self.taken.append((x, z, 2))
+
     def free(self, x, z, apart):
         if any(to_line(x, z, line)[0] < width / 2 + apart * 0.45 for line, width, _, _ in self.ways):
             return False
@@ -351,8 +370,8 @@ class Land:
                 return surface
         return "stone" if self.slope(x, z) > 42 else "grass"
 
-    def write(self, settings, objects, comment, size=1024):
-        """NAME.lvl, .asset, .heights, .navmesh, the ground's picture and the surface map, in level/NAME/."""
+    def write(self, settings, objects, comment, size=1024, border=24):
+        """`border`: how many of the map's outermost metres go on beyond it, to and fro. NAME.lvl, .asset, .heights, .navmesh, the ground's picture and the surface map, in level/NAME/."""
         folder = os.path.join(HERE, "..", "level", self.name)
         os.makedirs(folder, exist_ok=True)
         path = lambda end: os.path.join(folder, self.name + end)
@@ -378,7 +397,7 @@ class Land:
             file.write('  "materials": ["%sground.mat"],\n  "mapConfig": [\n' % level)
             file.write(",\n".join("    " + json.dumps(p) for p in self.props) + "\n  ]\n}\n")
         with open(os.path.join(folder, "ground.mat"), "w", encoding="utf-8") as file:
-            file.write('{"shader": "KTVM/Scene/Terrain", "values": {"_MainTex": "%sground.png", "_Grain": "models/textures/grass.png"}}\n' % level)
+            file.write('{"shader": "KTVM/Scene/Terrain", "values": {"_MainTex": "%sground.png", "_Grain": "models/textures/grass.png", "_Border": %d}}\n' % (level, border))
         with open(path(".lvl"), "w", encoding="utf-8") as file:
             file.write("{\n%s" % note + '  "name": "%s",\n  "settings": {\n' % self.name)
             file.write(",\n".join("    %s: %s" % (json.dumps(k), json.dumps(v)) for k, v in settings.items()))

@@ -3,6 +3,7 @@
 return {
     Mira = { "Good day! You look as if you had come a long way.", "Through the gate lies the valley. Mind the wolves by the wood.", "And behind the bridge the meadow is full of slimes. Hundreds! Don't go there alone.", "And come back before the lanterns go out." },
     Oswin = { "Hush. I am listening to the fountain.", "It sings higher when a storm is near. Today it sings low.", "That is good news for travellers.", "But leave the ring of stones on the evening hill in peace. Somebody old sleeps there." },
+    Ilka = { "A visitor! Sit down by the fire.", "I count the clouds from up there. Nobody else does, out here.", "Take of the herbs around the fire. They close wounds." },
 
     Guide = { "The gate is right behind you.", "The tavern is beyond the fountain." },
     ["Reader of the stars"] = { "Too bright for stars.", "Ask me again by night." },
