@@ -137,7 +137,7 @@ local function stand()
         local rough = y - low
         for _, way in ipairs { 1, -1 } do   -- a cast doesn't meet what it begins in
             local from = { x = x + 0.85, y = y + 1.5, z = z - 0.8 - 3 * way }
-            if engine.Physics.SphereCast(from, 1, { x = 0, y = 0, z = way }, 6, 1040) then rough = rough + 1 end
+            if engine.Physics.SphereCast(from, 1, { x = 0, y = 0, z = way }, 6, me.cameraView:GetCameraColliderLayer()) then rough = rough + 1 end
         end
         rough = rough + away * 0.03   -- rather near
         if rough < least then best, least = { x = x, y = y, z = z }, rough end
@@ -249,7 +249,7 @@ function wardrobe:hang()
     camera.object:SetParent(glass, true)   -- both are turned within the mirror's space
     flip.mainCamera, flip.plane, flip.flipVertical = camera, plane, true
     behind.nearPlane = 4.5   -- nothing behind the glass, nor the frame
-    for _, part in ipairs(frame:GetComponentsBelow(engine.MeshRenderer)) do part.object.layer = 4 end
+    for _, part in ipairs(frame:GetComponentsBelow(engine.MeshRenderer)) do part.object.layer = ZQ.Const.LayerDefine.LAYER_WATER end
     return behind
 end
 

@@ -148,7 +148,7 @@ end)
 
 -- --- where a land ends -----------------------------------------------------------------------------------------------
 
-local border, told = 2 ^ 16, -99   -- the layer of walls that nobody sees; when it was said
+local border, told = 2 ^ ZQ.Const.LayerDefine.LAYER_AIR_WALL, -99   -- when it was said
 local again = 8                    -- seconds
 engine.onFrame:Add(function()
     local me = zq.me and zq.me.eModel

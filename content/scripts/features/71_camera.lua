@@ -36,7 +36,8 @@ end)
 
 -- --- our own, on the resting rig -------------------------------------------------------------------------------------
 
-local walls = 1040   -- houses, ground and water
+local layers = ZQ.Const.LayerDefine
+local walls = 2 ^ layers.LAYER_GROUND + 2 ^ layers.LAYER_WATER   -- houses belong to the ground
 
 --- The angles and the distance that the player wants, and those that are shown.
 local function begin(entity)
