@@ -96,6 +96,7 @@ void World::OnAttack(Being& being, const std::string& body) {
     for (Being* one : touched) {
         one->enemy = being.now.id();
         const int32_t damage = IsHorde(*one) ? std::clamp(attack.touched(), 0, Room(skill)) : int32_t(Chance(10, 20));
+        if (damage > 0) one->struckBy.insert(being.key);
         Strike(being, *one, damage, attack.skill(), one != target);
         if (!one->dead) Affect(*one, "skill", attack.skill());
     }
@@ -128,6 +129,7 @@ void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill, bool b
     hit.set_skill(skill);
     hit.set_beside(beside);
     Tell(to.map, world::HIT, hit);
+    if (to.now.health() == to.now.max_health()) to.struckBy.clear();
     if (to.now.health() > 0) return;
     to.speed = 0;
     to.fellAt = time;

@@ -17,14 +17,22 @@ zq.listen("CHANGE_SCENE", function(scene)
     end)
 end)
 
+-- On the way to a map its own picture is seen (generate/ways.lua makes them), on all others that of the town.
+local pictures, goesTo = { valley = true, cove = true, cavern = true, plain = true }, nil
 zq.panels.scenery = {
     onShape = function(self, tall, width, height)
-        local wide = width / height > 1.8
-        ui.show(self.view, "Picture", "pictures", wide and "login_wide" or "login")
+        local wide = width / height > 1.8 and not pictures[goesTo]
+        ui.show(self.view, "Picture", pictures[goesTo] and "pictures/ways" or "pictures", pictures[goesTo] and goesTo or wide and "login_wide" or "login")
         ui.cover(ui.part(self.view, "Picture").rectangle, wide and 2668 or 1334, 750)
     end,
     onEscape = ui.passBackKey,
 }
+local function goTo(map)
+    goesTo = map
+    if zq.panels.scenery.view then ui.shape(zq.panels.scenery) end
+end
+zq.server.on("MAP", function(map) goTo(map.name) end)
+zq.listen("CHANGE_SCENE", function(scene) if scene == "login" then goTo(nil) end end)
 local leaving = false   -- on the way back to the gate
 local cutAt = nil       -- since when the line is cut
 --- What is seen between the gate and the town, or between two maps, says how far it is.

@@ -19,6 +19,7 @@ function Portal:touched() zq.server.send("GO", { portal = self.id }) end
 
 --- Who arrives reads where that is.
 local names = { town = "Lanternholm", valley = "The valley", cove = "The cove", cavern = "The cavern", plain = "The wide plain" }
+zq.maps.titles = names
 zq.listen("OWN_PLAYER", function()
     local me, name = zq.me, names[zq.maps.name]
     engine.start(function()

@@ -2,6 +2,7 @@
 --
 --     zq.talk.to(actor)
 
+local words = require "cfg.cfg_people"
 local near = 2.2   -- metres
 local talk = {}
 zq.talk = talk
@@ -36,12 +37,33 @@ function talk.to(actor)
             zq.cutscene.play("talk")
             while zq.cutscene.run do engine.wait() end
             zq.focus.off()
+            zq.server.send("TALK", { id = actor.id })
         end
         talk.speaker = nil
         if actor.later then actor:moveTo(unpack(actor.later)) end
         actor.later = nil
     end)
 end
+
+--- What somebody says now: cfg/cfg_people.lua.
+function talk.words(name)
+    local texts = {}
+    for _, line in ipairs(words[name] or { "..." }) do
+        if type(line) == "string" then texts[#texts + 1] = line
+        elseif zq.errands.done >= (line.from or 0) and zq.errands.done <= (line.to or 1e9) then texts[#texts + 1] = line[1] end
+    end
+    return texts
+end
+
+--- Who has been helped up has something to say, once he stands.
+zq.server.on("HIT", function(hit)
+    local actor = zq.actors[hit.target]
+    if hit.attacker ~= zq.server.id or hit.damage >= 0 or not actor or not actor.isNpc then return end
+    engine.start(function()
+        engine.wait(1.5)
+        if zq.actors[actor.id] == actor and not ui.covered() then talk.to(actor) end
+    end)
+end)
 
 --- Who is spoken to waits, and goes on where the server wants him afterwards.
 zq.extend(zq.Walker, "moveTo", function(before, self, to, speed)
@@ -52,7 +74,10 @@ end)
 
 zq.extend(zq.Me, "clickLockTarget", function(before, self, id)
     for _, actor in pairs(zq.actors) do
-        if tostring(actor.id) == id and actor.isNpc then return talk.to(actor) end
+        if tostring(actor.id) == id and actor.isNpc then
+            if actor.fallen then return self:help(actor) end
+            return talk.to(actor)
+        end
     end
     before(self, id)
 end)

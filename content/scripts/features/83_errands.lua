@@ -1,0 +1,157 @@
+-- Errands: what the people ask of the player, one after the other. The server knows them and how many are done (its world.json);
+-- the next one stands at the screen's edge, and a tap leads there, through the portals between.
+--
+--     zq.errands.done, zq.errands.list[1].title        -- the next one is list[done + 1]
+--     zq.errands.lead(zq.errands.list[3])              -- the own player sets out
+--     zq.errands.earned(5)                             -- whether the fifth is done, or nobody here asks for it
+
+local errands = { done = 0, list = {} }
+zq.errands = errands
+
+function errands.earned(place) return errands.done >= place or #errands.list < place end
+
+-- --- the way there ---------------------------------------------------------------------------------------------------
+
+--- The nearest of the actors with this name; players may be called anything.
+local function nearest(name)
+    local best, least
+    for _, actor in pairs(zq.actors) do
+        local player = actor == zq.me or getmetatable(actor) == zq.Player and not actor.isNpc
+        local place = actor.name == name and not player and (actor.eModel and actor.eModel:GetClientPos() or actor.position)
+        local at = place and zq.me.eModel:GetClientPos()
+        local away = place and (place.x - at.x) ^ 2 + (place.z - at.z) ^ 2
+        if place and (not best or away < least) then best, least = { actor = actor, position = place }, away end
+    end
+    return best
+end
+
+--- What he runs up to: who or what it is about, else where that is; on another map the portal. All ways meet in the valley.
+local function nextStop(errand)
+    local here = zq.maps.name
+    if here == errand.map then return nearest(errand.whom) or { position = errand.position } end
+    return nearest(zq.maps.titles[here == "valley" and errand.map or "valley"])
+end
+local function away(stop)
+    local at, to = zq.me.eModel:GetClientPos(), stop.position
+    return math.sqrt((at.x - to.x) ^ 2 + (at.z - to.z) ^ 2)
+end
+
+--- He is there: people are spoken with or helped up. Who fights is left alone with it at some distance.
+local function meet(actor)
+    if actor.fallen then zq.me:help(actor)
+    elseif actor.isNpc then zq.talk.to(actor) end
+end
+local function distanceFor(actor)
+    if not actor or actor.touched then return 0 end
+    return actor.isNpc and 3 or 12
+end
+
+local way   -- the errand on which he is led
+local function there() return zq.me and zq.me.eModel and not engine.gone(zq.me.eModel) and not zq.travels() and not zq.maps.load end
+
+--- To the next stop on this map. True when the way goes on, on the next one.
+local function walk(errand)
+    local me, stop = zq.me, nextStop(errand)
+    if not stop then return false end
+    me:walkUpTo(stop)
+    engine.wait(0.2)
+    while way == errand and there() and zq.me == me and not me.target and me.eModel:NaviAgentActive() do
+        if zq.maps.name == errand.map and away(stop) < distanceFor(stop.actor) then
+            me:stand()
+            return stop.actor and meet(stop.actor)
+        end
+        engine.wait(0.1)
+    end
+    local patience = engine.Time.time + 3   -- the portal's answer
+    while there() and zq.me == me and away(stop) < 3 and zq.maps.name ~= errand.map and engine.Time.time < patience do engine.wait(0.1) end
+    return way == errand and (zq.me ~= me or not there())   -- else the player went elsewhere
+end
+
+--- Whether the own player is on his way.
+function errands.leads() return way ~= nil end
+
+function errands.lead(errand)
+    if not there() or zq.me.fallen then return end
+    way = errand
+    engine.start(function()
+        while walk(errand) do
+            while way == errand and (not there() or zq.panels.scenery.view) do engine.wait(0.1) end
+        end
+        if way == errand then way = nil end
+    end)
+end
+
+-- Who goes elsewhere isn't led any more.
+for _, tap in ipairs { "clickMove", "clickLockTarget" } do
+    zq.extend(zq.Me, tap, function(before, self, ...)
+        way = nil
+        before(self, ...)
+    end)
+end
+zq.listen("CHANGE_SCENE", function(scene) if scene == "login" then way = nil end end)
+
+-- --- at the screen's edge --------------------------------------------------------------------------------------------
+
+--- What one gets for it, in words.
+local function pay(place)
+    local parts = {}
+    for _, item in ipairs(errands.list[place].pays or {}) do parts[#parts + 1] = ("%d x %s"):format(item.count, item.name) end
+    local clothes = zq.panels.wardrobe.earned[place]
+    if clothes then parts[#parts + 1] = ("\"%s\" in your wardrobe"):format(clothes) end
+    return table.concat(parts, ", ")
+end
+
+local menu = zq.panels.menu
+local function show()
+    local view, errand = menu.view, errands.list[errands.done + 1]
+    if not view or engine.gone(view) then return end
+    ui.part(view, "Errand"):SetActive(errand ~= nil)
+    if not errand then return end
+    ui.part(view, "Errand/Title", engine.Text).text = errand.title
+    ui.part(view, "Errand/Text", engine.Text).text = errand.text
+end
+zq.extend(menu, "onCreate", function(before, self, view)
+    before(self, view)
+    ui.onClick(view, "Errand", function() errands.lead(errands.list[errands.done + 1]) end)
+    ui.onClick(view, "Errand/All", function() ui.open("errands") end)
+    show()
+end)
+--- Below how the player is.
+zq.extend(menu, "onShape", function(before, self, tall, ...)
+    before(self, tall, ...)
+    ui.part(self.view, "Errand").rectangle.anchoredPosition = { x = tall and 10 or 16, y = tall and -228 or -132 }
+end)
+
+zq.server.on("ERRANDS", function(message)
+    local before = errands.done
+    errands.done, errands.list = message.done, message.errands or {}
+    show()
+    if errands.told == zq.server.id and errands.done > before then
+        local paid = pay(errands.done)
+        zq.panels.fight.say(paid ~= "" and "For you: " .. paid or "Well done!")
+    end
+    errands.told = zq.server.id
+end)
+
+-- --- all of them -----------------------------------------------------------------------------------------------------
+
+zq.panels.errands = {
+    onCreate = function(self, view)
+        ui.onClick(view, "Window/Close", function() ui.close(view) end)
+        local list = ui.part(view, "Window/Rows", UIMissionList)
+        list.missionPrefab = ZQ.AppFacade.uiManager:LoadUIItem(view, "errands/row")
+        for i, errand in ipairs(errands.list) do
+            local row = list:AddMissionItem(errand.title)
+            local paid = i > errands.done and pay(i) or ""
+            ui.part(row, "Pays", engine.Text).text = paid ~= "" and paid or errand.text
+            ui.show(row, "Done", "pictures/ui", i <= errands.done and "check_on" or "check_off")
+            row.interactable = i <= errands.done + 1
+            row.isOn = i == errands.done + 1
+            row.onValueChanged:Add(function(on)
+                if not on and list.anyOn then return end   -- another one was chosen
+                ui.close(view)
+                errands.lead(errand)
+            end)
+        end
+    end,
+}
