@@ -132,7 +132,7 @@ void World::Stroll(Being& being) {
     world::Say say;
     say.set_id(being.now.id());
     say.set_name(being.now.name());
-    say.set_text(smallTalk[size_t(Chance(0, 2.99f))]);
+    say.set_text(smallTalk[talked++ % std::size(smallTalk)]);  // never two the same at a time
     Tell(being.map, world::SAY, say);
 }
 
@@ -165,16 +165,19 @@ void World::Die(Being& being) {
     being.dead = true;
     being.speed = 0;
     being.rest = Trait(being, "returns", 20);
-    const Being* killer = Find(std::exchange(being.enemy, 0));
-    const world::Position at = killer && IsHorde(being) ? killer->now.position() : being.now.position();
+    being.enemy = 0;
     world::Despawn despawn;
     despawn.set_id(being.now.id());
     despawn.set_died(true);
     // What it drops comes first: who shows it still knows where the creature stood.
+    const world::Position& at = being.now.position();
     float angle = Chance(0, 6.28f);
-    for (float left = Trait(being, "leaves", 1); left > 0; --left, angle += 2.4f)
-        Drop(Choose((*being.kind)["drops"]), being.map, at.x() + 1.5f * std::sin(angle),
-             at.z() + 1.5f * std::cos(angle), being.now.id());
+    if (being.now.ring() > 0)
+        Share(being);
+    else
+        for (float left = Trait(being, "leaves", 1); left > 0; --left, angle += 2.4f)
+            Drop(Choose((*being.kind)["drops"]), being.map, at.x() + 1.5f * std::sin(angle),
+                 at.z() + 1.5f * std::cos(angle), being.now.id());
     Tell(being.map, world::DESPAWN, despawn);
     Beaten(being);
 }

@@ -17,11 +17,14 @@ std::pair<world::Code, std::string> Nonsense::Next(const std::vector<uint64_t>& 
         {world::BAG, &world::Bag::default_instance()},         {world::SKILLS, &world::Skills::default_instance()},
         {world::REFUSED, &world::Refused::default_instance()}, {world::ORDER, &world::Order::default_instance()},
         {world::PAID, &world::Paid::default_instance()},       {world::LOOK, &world::Look::default_instance()},
-        {world::MAP, &world::Map::default_instance()},         {world::Code(4711), &world::Say::default_instance()}};
+        {world::TRAVEL, &world::Travel::default_instance()},   {world::WISH, &world::Wish::default_instance()},
+        {world::SHARE, &world::Share::default_instance()},     {world::MAP, &world::Map::default_instance()},
+        {world::Code(4711), &world::Say::default_instance()}};
     const auto& [code, kind] = kinds[Chance(std::size(kinds))];
     if (code == world::MAP && Chance(20) > 0) return Next(beings);
     const std::unique_ptr<google::protobuf::Message> message(kind->New());
     Fill(*message, beings);
+    if (code == world::REFUSED) static_cast<world::Refused&>(*message).set_yours(false);  // it would end the game
     std::string body = message->SerializeAsString();
     if (!body.empty() && Chance(20) == 0) body.resize(Chance(body.size()));
     return {code, body};

@@ -21,6 +21,11 @@ struct ItemType {
 static constexpr ItemType itemTypes[] = {
     {1, "Honey cake", 30, 6}, {2, "Healing herb", 60, 12}, {3, "Silver coin", 0, 0}, {4, "Old chest", 0, 0, 12}};
 static constexpr int32_t honeyCake = 1, silverCoin = 3;
+/// What comes into the bag of who gets such an item: type and count.
+static std::pair<int32_t, int32_t> Content(int32_t type) {
+    const int32_t holds = itemTypes[type - 1].holds;
+    return holds > 0 ? std::pair(silverCoin, holds) : std::pair(type, 1);
+}
 static bool IsItem(int32_t type) {
     return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
@@ -141,10 +146,25 @@ void World::Tell(const std::string& map, world::Code code, const google::protobu
         if (player != except && beings.at(id).map == map) send(player, code, message);
 }
 
-void World::Refuse(Player player, world::Code code, const std::string& reason) {
+void World::TellAll(world::Code code, const google::protobuf::Message& message, Player except) {
+    for (const auto& [player, id] : players)
+        if (player != except) send(player, code, message);
+}
+
+void World::TellTravel(const Being& being, const std::string& map, bool joins) {
+    world::Travel travel;
+    travel.set_id(being.now.id());
+    travel.set_name(being.now.name());
+    travel.set_map(map);
+    travel.set_joins(joins);
+    TellAll(world::TRAVEL, travel, being.player);
+}
+
+void World::Refuse(Player player, world::Code code, const std::string& reason, bool yours) {
     world::Refused refused;
     refused.set_code(code);
     refused.set_reason(reason);
+    refused.set_yours(yours);
     send(player, world::REFUSED, refused);
 }
 
@@ -159,20 +179,23 @@ bool World::Enter(Player player, const world::Login& login) {
     const std::string &name = login.name(), &key = login.key();
     for (const auto& [other, id] : players) {
         if (!login.again() || key.empty() || beings.at(id).key != key) continue;
-        Lose(other);  // the client knows earlier that the line is cut
+        // From another window, or the client knows earlier that the line is cut: then nobody hears this.
+        Refuse(other, world::LOGIN, "you are playing in another place now", true);
+        Lose(other);
         break;
     }
     const size_t length = engine::Decode(name).size();
     const bool printable = std::none_of(name.begin(), name.end(), [](char c) { return uint8_t(c) < ' '; });
-    const bool taken = std::any_of(beings.begin(), beings.end(), [&](const auto& entry) {
+    const auto owner = std::find_if(beings.begin(), beings.end(), [&](const auto& entry) {
         return entry.second.now.kind() == world::PLAYER && engine::EqualNoCase(entry.second.now.name(), name);
     });
     if (length < 1 || length > 16 || !printable || engine::Trim(name) != name) {
         Refuse(player, world::LOGIN, "a name has 1 to 16 characters");
         return false;
     }
-    if (taken) {
-        Refuse(player, world::LOGIN, "somebody else has this name");
+    if (owner != beings.end()) {
+        const bool yours = !key.empty() && owner->second.key == key;
+        Refuse(player, world::LOGIN, yours ? "you are playing already" : "somebody else has this name", yours);
         return false;
     }
     const auto back = lost.find(key);
@@ -180,7 +203,10 @@ bool World::Enter(Player player, const world::Login& login) {
     Being& being = returns ? beings[back->second.now.id()] = back->second : AddPlayer(name, key);
     being.player = player;
     players[player] = being.now.id();
-    if (IsLook(login.look())) *being.now.mutable_look() = login.look();
+    if (!login.look().empty() && IsLook(login.look())) {
+        *being.now.mutable_look() = login.look();
+        being.dealt = -1;
+    }
 
     world::Welcome welcome;
     welcome.set_id(being.now.id());
@@ -191,17 +217,16 @@ bool World::Enter(Player player, const world::Login& login) {
     TellSkills(player);
     Arrive(being);
     SendBag(being);
+    if (!returns || std::exchange(being.missed, false)) TellTravel(being, being.map, true);
     if (returns) lost.erase(back);  // last: his map was never empty
     return true;
 }
 
 World::Being& World::AddPlayer(const std::string& name, const std::string& key) {
     const engine::Json& arrival = data["maps"][firstMap]["arrival"];
-    unsigned sum = 0;
-    for (unsigned char c : name) sum += c;
-    const int32_t model = 101 + int32_t(sum / 7 % 2);  // of the two figures, the same at each login
-    Being& being = Add(world::PLAYER, firstMap, name, model, arrival[0].Float() + Chance(-2, 2),
+    Being& being = Add(world::PLAYER, firstMap, name, 101, arrival[0].Float() + Chance(-2, 2),
                        arrival[1].Float() + Chance(-1, 1), 100);
+    DealLook(being);
     being.now.mutable_position()->set_yaw(arrival[2].Float());
     being.key = key;
     if (!bags.contains(key)) {
@@ -210,6 +235,24 @@ World::Being& World::AddPlayer(const std::string& name, const std::string& key) 
         Give(being.key, honeyCake, 2);
     }
     return being;
+}
+
+void World::DealLook(Being& newcomer) const {
+    const engine::Json& looks = data["looks"];
+    const int count = int(looks.size());
+    unsigned first = 0;
+    for (const unsigned char c : newcomer.now.name()) first += c;
+    const auto worn = [&](int look) {
+        return std::ranges::any_of(players, [&](const auto& entry) { return beings.at(entry.second).dealt == look; });
+    };
+    for (int i = 0; i < count && (i == 0 || worn(newcomer.dealt)); ++i)
+        newcomer.dealt = int((first + unsigned(i)) % unsigned(count));
+    if (count == 0) return;
+    for (const auto& [part, choice] : looks[size_t(newcomer.dealt)].Members())
+        if (part == "model")
+            newcomer.now.set_model(choice.Int());
+        else
+            (*newcomer.now.mutable_look())[part] = choice.Int();
 }
 
 int32_t World::Seed(const Being& newcomer) {
@@ -262,12 +305,16 @@ void World::Arrive(Being& being) {
     TellErrands(being);
 }
 
+void World::TakeAway(Player player) {
+    Remove(players.at(player), player);
+    players.erase(player);
+}
+
 void World::Leave(Player player) {
     const auto found = players.find(player);
     if (found == players.end()) return;
-    const uint64_t id = found->second;
-    Remove(id, player);
-    players.erase(player);
+    TellTravel(beings.at(found->second), "");
+    TakeAway(player);
 }
 
 void World::Lose(Player player) {
@@ -277,7 +324,7 @@ void World::Lose(Player player) {
     Being& kept = lost[being.key] = being;
     kept.player = 0;
     kept.lostAt = time;
-    Leave(player);
+    TakeAway(player);
 }
 
 void World::Hear(Player player, world::Code code, const std::string& body) {
@@ -297,6 +344,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
             return OnLook(being, body);
         case world::SAY:
             return OnSay(being, body);
+        case world::WISH:
+            return OnWish(being, body);
         case world::PICK_UP:
             return OnPickUp(being, body);
         case world::USE_ITEM:
@@ -354,6 +403,7 @@ void World::OnGo(Being& being, const std::string& body) {
     being.map = way["to"].Text();
     SetDown(being, way.Has("arrival") ? way["arrival"] : data["maps"][being.map]["arrival"]);
     Arrive(being);
+    TellTravel(being, being.map);
 }
 
 void World::OnRide(Being& being, const std::string& body) {
@@ -370,6 +420,7 @@ void World::OnLook(Being& being, const std::string& body) {
     if (!IsLook(look.look())) return Refuse(being.player, world::LOOK, "that are too many choices");
     look.set_id(being.now.id());
     *being.now.mutable_look() = look.look();
+    being.dealt = -1;
     Tell(being.map, world::LOOK, look, being.player);
 }
 
@@ -382,7 +433,17 @@ void World::OnSay(Being& being, const std::string& body) {
     being.saidAt = time;
     say.set_id(being.now.id());
     say.set_name(being.now.name());
-    Tell(being.map, world::SAY, say);
+    TellAll(world::SAY, say);
+}
+
+void World::OnWish(Being& being, const std::string& body) {
+    world::Wish wish;
+    if (!Read(being.player, world::WISH, body, wish)) return;
+    if (wish.picture().size() > 20000) return Refuse(being.player, world::WISH, "the picture is too large");
+    if (time - being.wishedAt < 3) return Refuse(being.player, world::WISH, "not so fast");
+    being.wishedAt = time;
+    wish.set_id(being.now.id());
+    Tell(being.map, world::WISH, wish, being.player);
 }
 
 World::Being* World::Near(const Being& from, uint64_t id, world::Kind kind, float distance) {
@@ -448,11 +509,8 @@ void World::OnPickUp(Being& being, const std::string& body) {
     const Being* item = Near(being, pickUp.id(), world::ITEM, 4);
     if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
     if (item->kind && !Opens(being, *item)) return;
-    const ItemType& type = itemTypes[item->now.model() - 1];
-    if (type.holds > 0)
-        Give(being.key, silverCoin, type.holds);
-    else
-        Give(being.key, type.type, 1);
+    const auto [type, count] = Content(item->now.model());
+    Give(being.key, type, count);
     if (item->kind) {
         world::Despawn despawn;  // the others still see it
         despawn.set_id(pickUp.id());
@@ -463,6 +521,26 @@ void World::OnPickUp(Being& being, const std::string& body) {
         Remove(pickUp.id(), 0, being.now.id());
     }
     SendBag(being);
+}
+
+void World::Share(const Being& beaten) {
+    for (const auto& [player, id] : players) {
+        const Being& one = beings.at(id);
+        if (one.map != beaten.map || !beaten.struckBy.contains(one.key)) continue;
+        std::map<int32_t, int32_t> things;
+        for (float left = Trait(beaten, "leaves", 1); left > 0; --left) {
+            const auto [type, count] = Content(Choose((*beaten.kind)["drops"]));
+            things[type] += count;
+        }
+        world::Share share;
+        for (const auto& [type, count] : things) {
+            Give(one.key, type, count);
+            *share.add_items() = ItemOf(type, count);
+        }
+        share.set_from(beaten.now.id());
+        send(player, world::SHARE, share);
+        SendBag(one);
+    }
 }
 
 void World::OnUseItem(Being& being, const std::string& body) {
@@ -484,7 +562,9 @@ void World::OnBuy(Being& being, const std::string& body) {
     if (!IsItem(buy.type()) || itemTypes[buy.type() - 1].price == 0)
         return Refuse(being.player, world::BUY, "that isn't for sale");
     const ItemType& type = itemTypes[buy.type() - 1];
-    if (Carries(being, silverCoin) >= type.price) {
+    if (!buy.money()) {
+        if (Carries(being, silverCoin) < type.price)
+            return Refuse(being.player, world::BUY, "you don't have enough silver coins");
         Give(being.key, silverCoin, -type.price);
         Give(being.key, type.type, 1);
         world::Paid message;
@@ -539,6 +619,8 @@ void World::OnRevive(Being& being, const std::string& body) {
 
 void World::Step(double seconds) {
     time += seconds;
+    for (auto& [key, being] : lost)
+        if (time - being.lostAt > 5 && !std::exchange(being.missed, true)) TellTravel(being, "");
     std::erase_if(lost, [&](const auto& entry) { return time - entry.second.lostAt > 60; });
     for (auto next = beings.begin(); next != beings.end();) {
         auto& [id, being] = *next++;

@@ -49,18 +49,23 @@ private:
         bool dead = false;
         uint64_t enemy = 0;
         Player player = 0;  // 0: the server moves it
-        double movedAt = 0, saidAt = -10, struckAt = -10, fellAt = -10, bittenAt = -10;
+        double movedAt = 0, saidAt = -10, wishedAt = -10, struckAt = -10, fellAt = -10, bittenAt = -10;
         std::map<std::string, double> buffs;  // what works on it → seconds left
         double upright = 0;                   // seconds since a person who faints stands
         std::string key;                      // of a player's welcome
         std::set<std::string> struckBy;       // the keys of who has struck it since it was well
+        int dealt = -1;                       // the place in "looks" of what a player wears who hasn't chosen anything
         double lostAt = 0;
+        bool missed = false;  // he was lost for so long that the others were told
     };
 
     template <class T>
     bool Read(Player player, world::Code code, const std::string& body, T& message);
-    void Refuse(Player player, world::Code code, const std::string& reason);
+    void Refuse(Player player, world::Code code, const std::string& reason, bool yours = false);
     void Tell(const std::string& map, world::Code code, const google::protobuf::Message& message, Player except = 0);
+    void TellAll(world::Code code, const google::protobuf::Message& message, Player except = 0);
+    /// To the others: a player joins the game, goes to where he is now, or leaves.
+    void TellTravel(const Being& being, const std::string& map, bool joins = false);
 
     Being& Add(world::Kind kind, const std::string& map, const std::string& name, int32_t model, float x, float z,
                int32_t health);
@@ -68,6 +73,9 @@ private:
     void Remove(uint64_t id, Player except = 0, uint64_t taker = 0);
     /// With the bag of this key, if there is one.
     Being& AddPlayer(const std::string& name, const std::string& key);
+    /// Another look than the others have; the same for a name as long as it is free.
+    void DealLook(Being& newcomer) const;
+    void TakeAway(Player player);
     /// Who comes to an empty map finds another one than those before.
     int32_t Seed(const Being& newcomer);
     /// At a place of its map, [x, z, yaw], beside the players who stand there.
@@ -78,6 +86,8 @@ private:
     /// So many things more, or less, in the bag of a key.
     void Give(const std::string& key, int32_t type, int32_t count);
     void SaveBags() const;
+    /// What a creature leaves, into the bag of everybody who has struck it and is still on the map.
+    void Share(const Being& beaten);
     int32_t Carries(const Being& being, int32_t type) const;
     static world::Item ItemOf(int32_t type, int32_t count);
     /// Throws when there is no item of this number, which stands in that entry of the file.
@@ -90,6 +100,7 @@ private:
     void OnRide(Being& being, const std::string& body);
     void OnLook(Being& being, const std::string& body);
     void OnSay(Being& being, const std::string& body);
+    void OnWish(Being& being, const std::string& body);
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
     void OnBuy(Being& being, const std::string& body);
@@ -170,6 +181,7 @@ private:
     std::map<std::string, world::Position> lastRooms;        // map → the middle of what its inhabitants live in
     std::map<std::string, int32_t> seeds;                    // map → how it is built this time
     std::minstd_rand seedSource;                             // of its own: the creatures' chances stay what they are
+    size_t talked = 0;                                       // lines of small talk
     uint64_t lastId = (uint64_t(1) << 62) + 1000;            // as large as real servers': beyond what a number holds
     double time = 0;
 };

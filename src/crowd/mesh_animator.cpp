@@ -211,5 +211,5 @@ vec3 MAnimator::stay_dir() {
 DESCRIBE(MAnimator) {
     type.Base<Component>();
     type.Summary("Plays a crowd monster's baked clips.");
-    type.Fields<&MAnimator::speed, &MAnimator::tempSpeed, &MAnimator::blockAngle>();
+    type.Fields<&MAnimator::speed, &MAnimator::tempSpeed, &MAnimator::blockAngle, &MAnimator::prey>();
 }

@@ -17,6 +17,7 @@ public:
     float speed = 20;      // frames a second; 0 stands still
     float tempSpeed = 12;  // after its birth
     engine::Ref<engine::SceneObject> shadow;
+    engine::Ref<engine::Transform> prey;             // whom it goes for; none: the own player
     engine::Event<std::string> OnAnimationFinished;  // each time around, and on every tick at the end of one that stays
     engine::Ref<engine::MeshRenderer> meshFilter;
     int32_t fps = 30;  // ticks a second that a fade counts with

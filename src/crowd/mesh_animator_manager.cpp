@@ -220,9 +220,9 @@ void Manager::Run(Monster& monster, float seconds) {
     MonsterData& data = monster.data;
     if (monster.hitting || monster.died || !data.animator->Enabled()) return;
     data.away = std::numeric_limits<float>::infinity();
-    if (Player) {
+    if (const Transform* prey = data.animator->prey ? data.animator->prey.Get() : Player.Get()) {
         const mat4& place = data.entityTranform->ToWorld();
-        const vec3 way = Player->Position() - vec3(place[3]);
+        const vec3 way = prey->Position() - vec3(place[3]);
         data.away = glm::length(way);
         data.turn = Turn({place[2].x, place[2].z}, {way.x, way.z}, 2 * seconds);
     }

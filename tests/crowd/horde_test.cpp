@@ -55,6 +55,30 @@ TEST(Horde, FallsFollowsTheHillsAndKeepsApart) {
     EXPECT_GT(near, 20);  // the others hang back
 }
 
+TEST(Horde, GoesForItsPreyAndElseForThePlayer) {
+    engine::TheRandom().Seed(3);
+    CrowdWorld crowd;
+    crowd.player->SetPosition({0, 0, 20});
+    engine::SceneObject* friendly = crowd.world.NewObject("Friend");
+    friendly->GetTransform().SetPosition({0, 0, -20});
+    for (int i = 0; i < 12; ++i) {
+        crowd.Come(i, {float(i) * 2 - 12, 1, 0});
+        if (i % 2) Manager::monsters.back()->data.animator->prey = &friendly->GetTransform();
+    }
+    const auto near = [](vec3 place) {
+        return std::ranges::count_if(Manager::monsters, [&](const auto& monster) {
+            const vec3 way = monster->data.entityTranform->Position() - place;
+            return std::hypot(way.x, way.z) < 10;
+        });
+    };
+    crowd.Frames(1000);
+    EXPECT_EQ(near({0, 0, 20}), 6);
+    EXPECT_EQ(near({0, 0, -20}), 6);
+    engine::DestroyNow(friendly);
+    crowd.Frames(1500);
+    EXPECT_EQ(near({0, 0, 20}), 12);
+}
+
 TEST(Horde, StopsAtWallsAndIsThrownByForces) {
     engine::TheRandom().Seed(2);
     CrowdWorld crowd;

@@ -274,10 +274,10 @@ TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
     EXPECT_TRUE(anna.Next<world::Paid>(world::PAID).paid());
     EXPECT_EQ(bag(anna), "Honey cake 2; Healing herb 1; ");
     anna.Tell(world::BUY, herb);
-    EXPECT_EQ(anna.Next<world::Order>(world::ORDER).price(), 12);  // without silver the phone pays
-    Visitor twice(server);
-    twice.Enter(server.port, true, "Anna", "127.0.0.1", key);
-    EXPECT_EQ(ReasonFor(twice, world::LOGIN), "somebody else has this name");  // from a second window
+    EXPECT_EQ(ReasonFor(anna, world::BUY), "you don't have enough silver coins");
+    herb.set_money(true);
+    anna.Tell(world::BUY, herb);
+    EXPECT_EQ(anna.Next<world::Order>(world::ORDER).price(), 12);
     leave(anna);
 
     thief.Enter(server.port, true, "Anna");
@@ -376,6 +376,79 @@ TEST(GameServer, ErrandsStayWithTheBagAndCountForAllWhoHelped) {
     }
     old.Enter(server.port, true, "Old", "127.0.0.1", "old");
     EXPECT_EQ(done(old), 4);  // his bag is older than the errands
+}
+
+TEST(GameServer, WhoPlaysInOneWindowGoesOnInAnother) {
+    const GameServerProcess server;
+    Visitor anna(server), thief(server), window(server);
+    anna.Enter(server.port, true, "Anna");
+    const auto welcome = anna.Next<world::Welcome>(world::WELCOME);
+    const auto refusal = [](Visitor& visitor) { return visitor.Next<world::Refused>(world::REFUSED); };
+
+    world::Login login;
+    login.set_name("Anna");
+    login.set_again(true);
+    thief.Enter(server.port, true, "Anna", "127.0.0.1", "no key");
+    EXPECT_FALSE(refusal(thief).yours());
+    thief.Tell(world::LOGIN, login);
+    EXPECT_FALSE(refusal(thief).yours());
+
+    window.Enter(server.port, true, "Anna", "127.0.0.1", welcome.key());
+    EXPECT_TRUE(refusal(window).yours());  // it is asked first
+    login.set_key(welcome.key());
+    window.Tell(world::LOGIN, login);
+    EXPECT_EQ(window.Next<world::Welcome>(world::WELCOME).id(), welcome.id());
+    EXPECT_EQ(refusal(anna).code(), world::LOGIN);
+}
+
+TEST(GameServer, FriendsArePaidTogetherAndHearOneAnotherEverywhere) {
+    const GameServerProcess server(R"({
+        "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]},
+                 "wood": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]}},
+        "portals": [{"name": "There", "map": "town", "at": [0, -3, 0], "to": "wood"}],
+        "looks": [{"model": 101, "hair": 1}, {"model": 101, "hair": 2}, {"model": 101, "hair": 3}],
+        "monsters": {"post": {"name": "Post", "model": 1, "health": 60, "ring": 4, "strolls": 0, "damage": [0, 0], "drops": [4], "leaves": 2}},
+        "herds": [{"monster": "post", "map": "town", "at": [0, 2]}]})");
+    Visitor anna(server), bert(server), cara(server);
+    std::set<int32_t> hair;
+    uint64_t post = 0, portal = 0;
+    for (const auto& [name, visitor] : {std::pair("Anna", &anna), {"Bert", &bert}, {"Cara", &cara}}) {
+        visitor->Enter(server.port, true, name);
+        hair.insert(visitor->Next<world::Spawn>(world::SPAWN).look().at("hair"));
+        portal = visitor->Next<world::Spawn>(world::SPAWN, [](const auto& one) { return one.name() == "There"; }).id();
+        post = visitor->Next<world::Spawn>(world::SPAWN, [](const auto& one) { return one.name() == "Post"; }).id();
+    }
+    EXPECT_EQ(hair.size(), 3u);  // nobody looks like another newcomer
+    EXPECT_TRUE(anna.Next<world::Travel>(world::TRAVEL).joins());
+
+    world::Attack attack;
+    attack.set_target(post);
+    for (int health = 60; health > 0;) {
+        for (Visitor* visitor : {&anna, &bert}) visitor->Tell(world::ATTACK, attack);
+        anna.Until([] { return false; }, 350);
+        for (const auto& packet : anna.packets)
+            if (world::Hit hit; packet.code == world::HIT && hit.ParseFromString(packet.body)) health = hit.health();
+    }
+    for (Visitor* visitor : {&anna, &bert}) {
+        const auto share = visitor->Next<world::Share>(world::SHARE);
+        ASSERT_EQ(share.items_size(), 1);
+        EXPECT_EQ(share.items(0).name() + " " + std::to_string(share.items(0).count()), "Silver coin 24");
+    }
+
+    world::Go go;
+    go.set_portal(portal);
+    bert.Tell(world::GO, go);
+    const auto travel = anna.Next<world::Travel>(world::TRAVEL, [](const auto& one) { return !one.joins(); });
+    EXPECT_EQ(travel.name() + " " + travel.map(), "Bert wood");
+    world::Say say;
+    say.set_text("hello");
+    bert.Tell(world::SAY, say);
+    EXPECT_EQ(anna.Next<world::Say>(world::SAY).name(), "Bert");
+    cara.Next<world::Say>(world::SAY);
+    EXPECT_TRUE(std::ranges::none_of(cara.packets, [](const auto& one) { return one.code == world::SHARE; }));
+
+    bert.Tell(world::LEAVE, world::Leave());
+    EXPECT_EQ(anna.Next<world::Travel>(world::TRAVEL).map(), "");
 }
 
 TEST(GameServer, MonstersStandBesideOneAnotherAndPortalsLeadBack) {

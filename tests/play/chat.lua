@@ -1,4 +1,5 @@
--- Two players on one server talk; chat.second.lua is the other one.
+-- Two players on one server talk; chat.second.lua is the other one, who goes on as this one in the end.
+resize(400, 225)
 wait("zq.server", 60)
 game([[
     names, said = {}, {}
@@ -15,3 +16,6 @@ game("zq.server.send('SAY', { text = 'hello Bert' })")
 wait("said[2]", 20)
 check(game("return table.concat(said, ' / ')") == "Anna: hello Bert / Bert: hello Anna", game("return table.concat(said, ' / ')"))
 wait("here == false", 20)   -- he has heard enough
+wait("zq.loginAsked and zq.panels.login.view and zq.server.state == 'none'", 300)
+seconds(0.5)
+check(table.concat(texts(), "\n"):find "You are playing in another window now.", "nobody says why she is at the gate")

@@ -24,16 +24,28 @@ wait("zq.actors[foe.id] == nil", 60)
 seconds(3)
 check(not game "return zq.me.target", "the player still fights")
 
--- A horde comes out round who comes near. Whirls sweep it away, several at a time, and it leaves what it is to leave.
+-- A horde comes out round who comes near: as many go for a friend, until he is gone. Whirls sweep it away, several at a time,
+-- and who has struck it is paid.
 game [[
     for _, actor in pairs(zq.actors) do if actor.name == "Tide" then tide = actor end end
-    most, left = 0, 0
+    most, paid = 0, 0
     zq.server.on("HIT", function(hit) if hit.target == tide.id then most = math.max(most, hit.damage) end end)
-    zq.server.on("SPAWN", function(spawn) if spawn.from == tide.id then left = left + 1 end end)
+    zq.server.on("SHARE", function(share) for _, item in ipairs(share.items) do paid = paid + item.count end end)
+    friend = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = { x = 14.5, y = 0, z = -20, yaw = 0 }, health = 100, max_health = 100, mount = 0 }
+    function near(actor)
+        local count, at = 0, actor.eModel:GetClientPos()
+        for _, slime in pairs(zq.horde.alive) do
+            local there = slime ~= true and slime.transform.position
+            if there and (there.x - at.x) ^ 2 + (there.z - at.z) ^ 2 < 3 ^ 2 then count = count + 1 end
+        end
+        return count
+    end
     zq.me.eModel:ForceSyncPosition2(14, 0, -14, 0)]]
 wait("tide:lives() and zq.me:distance(tide) < 3", 20)
 step(0.1)
 draw(false)
+wait("near(friend) > 3 and near(zq.me) > 3", 30)
+game "zq.despawn(7)"
 for _ = 1, 150 do
     if game "return zq.actors[tide.id] == nil" then break end
     game "if tide:lives() then zq.me.target = tide zq.me:strike(tide, 8) end"   -- and runs after the others
@@ -41,6 +53,6 @@ for _ = 1, 150 do
 end
 check(game "return zq.actors[tide.id] == nil and next(zq.horde.alive) == nil", "the horde doesn't end")
 check(game "return most > 1", "a whirl touches only one")
-check(game "return left == 3", "it leaves nothing")
+check(game "return paid == 3", "nobody is paid")
 check(#log("exception") == 0, "something is wrong with the fight")
 smooth()

@@ -1,5 +1,6 @@
 -- Another player as the server tells of her, five times a second: she runs without a halt, gets to where she is though no
--- path leads there, stands where she is put, and sits well on her mount even if her last step is told when she gets on.
+-- path leads there, stands where she is put, and sits well on her mount even if her last step is told when she gets on. What she
+-- takes is gone, though it hasn't been seen to fall yet, and she doesn't stand before the own mirror.
 dofile "tests/play/support/steps.lua"
 resize(320, 180)
 enter "Rowan"
@@ -59,3 +60,24 @@ print(("She sits %.2f m over the saddle"):format(y - mountY))
 check(math.abs(x - mountX) + math.abs(y - mountY) + math.abs(z - mountZ) < 0.1, "she hangs beside her mount")
 check(game "return off(4, -13)" < 0.1, "her last step was forgotten")
 shot "rider"
+
+game [[
+    slime = zq.spawn { id = 8, kind = "MONSTER", name = "Slime", model = 30003, position = at(3, -12), health = 9, max_health = 9, mount = 0 }
+    zq.server.tell("HIT", { attacker = 7, target = 8, damage = 9, health = 0, skill = 1 })
+    zq.server.tell("SPAWN", { id = 9, kind = "ITEM", name = "Silver coin", model = 3, position = at(3, -12), from = 8 })
+    zq.server.tell("SPAWN", { id = 10, kind = "ITEM", name = "Honey cake", model = 1, position = at(2, -12), from = 8 })
+    zq.server.tell("DESPAWN", { id = 9, taker = 7 })
+]]
+wait("zq.actors[10]", 5)
+check(not game "return zq.actors[9]", "a coin lies there that she has taken")
+
+game [[
+    function seen(entity) return entity.modelView.object:GetComponentBelow(engine.SkinnedMeshRenderer) ~= nil end
+    ui.open "wardrobe"
+]]
+wait("zq.panels.wardrobe.view", 10)
+frames(2)
+check(not game "return seen(cara.eModel) or seen(cara.mount.eModel)", "she stands before the mirror")
+game "ui.close(zq.panels.wardrobe.view)"
+frames(2)
+check(game "return seen(cara.eModel) and seen(cara.mount.eModel)", "she is gone")

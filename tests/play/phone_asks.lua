@@ -39,7 +39,7 @@ wait("herbs == 0", 30)
 game "ui.open('bag')"
 wait("zq.panels.bag.view", 10)
 for _, answer in ipairs { "No", "Yes" } do
-    game "ended = nil zq.buy(2) zq.buy(2)"
+    game "ended = nil zq.buy(2, true) zq.buy(2, true)"
     seconds(1)
     check(shown "Pay 12 in money for it?", "the order isn't shown")
     tap(answer)

@@ -74,5 +74,10 @@ seconds(2)
 shot "anna4"
 arrive "cove"
 check(game "return not find 'Bert'", "Bert is here, too")
+wait("seen == 5", 60)   -- but he is heard
+game "ui.open('chat')"
+wait("zq.panels.chat.view", 10)
+frames(2)
+check(game "return zq.panels.chat.text.text:find 'Bert has come to the valley.'", "nobody tells where he went")
 shot "anna5"
 check(#log("exception") == 0, "a script failed")

@@ -58,5 +58,7 @@ shot "bert3"
 say "You ride"
 wait("not anna()", 60)
 shot "bert4"
+say "You are far away"
+seconds(1)
 print("Anna struck " .. game "return struck" .. " times, rode, and is gone")
 check(#log("exception") == 0, "a script failed")

@@ -64,7 +64,7 @@ function server.connect(name, options)
     net:ConnectServer(options.host or "127.0.0.1", options.port or tonumber(os.getenv("GAME_SERVER_PORT")) or 9000, not options.udp)
 end
 
---- The same player, after a lost connection: the server keeps him for a minute.
+--- The same player, after a lost connection, for which the server keeps him for a minute; or out of another window.
 function server.again()
     server.connect(server.name, server.options)
     server.returns = true
@@ -120,7 +120,7 @@ end)
 
 ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 
-for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS", "SKILLS", "ERRANDS" } do
+for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "TRAVEL", "WISH", "BAG", "ORDER", "PAID", "SHARE", "HIT", "BUFFS", "SKILLS", "ERRANDS" } do
     local messageType = server.typeOf(name)
     zq.commands[pb.enum("world.Code", name)] = function(address, size)
         if server.state == "none" then return end   -- the rest from a connection that was given up

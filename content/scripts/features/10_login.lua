@@ -161,15 +161,20 @@ zq.listen("ENTERED", function()
     local scenery = zq.panels.scenery.view
     if scenery and zq.server.state ~= "playing" and not cutAt then ui.close(scenery) end   -- nobody comes
 end)
-local function backToTheGate()
-    if leaving then return end
-    leaving = true
+local function closeWorld()
     for _, name in ipairs { "settings", "menu", "controls", "fight", "lesson", "wish" } do
         if zq.panels[name].view then ui.close(zq.panels[name].view) end
     end
+end
+local function backToTheGate()
+    if leaving then return end
+    leaving = true
+    closeWorld()
     if not zq.panels.scenery.view then ui.open("scenery", ui.BESIDE, "Scenery") end
     engine.start(function()
         while not zq.panels.scenery.view do engine.wait() end   -- it hides how the world goes
+        while ui.awaits() do engine.wait() end                  -- who leaves as soon as he comes
+        closeWorld()
         engine.wait()
         leaving = false
         zq.send("CHANGE_SCENE", "login")
@@ -193,6 +198,10 @@ zq.server.on("lost", function(code)
     ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")
 end)
 zq.server.on("REFUSED", function(refused)
+    if refused.yours and zq.server.state == "playing" then   -- he goes on in another window
+        zq.logOut()
+        return ui.tell("You are playing in another window now.")
+    end
     if cutAt and zq.server.state == "login" then   -- somebody has taken the name meanwhile
         zq.logOut()
         return ui.tell("The server says: " .. refused.reason .. ".")
@@ -200,6 +209,12 @@ zq.server.on("REFUSED", function(refused)
     if not login.view then return end
     zq.server.close()
     login:wait(false)
+    if refused.yours then   -- in another window, or one that was closed just now
+        return ui.ask("Welcome back", "You are playing already. Go on here?", "Go on", function()
+            login:wait(true)
+            zq.server.again()
+        end)
+    end
     login:askAgain("The server says: " .. refused.reason .. ".")
 end)
 

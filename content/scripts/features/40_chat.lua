@@ -1,5 +1,5 @@
 -- What the players say, with faces: <#smile> in a text shows the picture "smile" of the atlas "icons/faces". Above who says it
--- it stands for a moment, too: 79_remarks.lua.
+-- it stands for a moment, too: 79_remarks.lua. Players hear each other on all maps, and who comes, goes on or leaves.
 
 local faces = { "smile", "grin", "laugh", "tears_of_joy", "wink", "love", "kiss", "shy", "cool", "king", "star", "tongue",
     "surprise", "think", "bored", "sleep", "sweat", "dizzy", "sad", "cry", "sick", "frozen", "angry", "rage" }
@@ -9,6 +9,17 @@ local byWord = {}
 for _, face in ipairs(faces) do byWord[word(face)] = "<#" .. face .. ">" end
 
 local function length(text) return select(2, text:gsub("[^\128-\191]", "")) end   -- in letters, not bytes
+local longest = 200     -- letters that the server takes
+--- As much of a text as anybody reads, in letters: servers may send more than can be laid out.
+function zq.brief(text)
+    local letters, most = 0, 300
+    text = text:sub(1, 4 * most)   -- bytes
+    for place in text:gmatch "()[^\128-\191]" do
+        if letters == most then return text:sub(1, place - 1) end
+        letters = letters + 1
+    end
+    return text
+end
 
 local sayCode = require("pb").enum("world.Code", "SAY")
 local lines, most = {}, 60
@@ -23,8 +34,9 @@ local function plain(words) return (words:gsub("<", "<\226\128\139")) end   -- a
 --- Names are links: a tap on one greets its player. What players write brings no markup but faces.
 local function lineOf(id, name, text)
     local key = "player_" .. tostring(id)
+    name = zq.brief(name)
     speakers[key] = name
-    text = plain(text):gsub("<\226\128\139#([%a_]+)>", "<#%1>")
+    text = plain(zq.brief(text)):gsub("<\226\128\139#([%a_]+)>", "<#%1>")
     return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
 end
 
@@ -38,11 +50,18 @@ end
 
 zq.server.on("SAY", function(say)
     local speaker = zq.actors[say.id]
-    if speaker then zq.remark(speaker.eModel.positionAgent.transform, say.text:gsub("<#([%a_]+)>", word), speaker) end
+    if speaker then zq.remark(speaker.eModel.positionAgent.transform, zq.brief(say.text):gsub("<#([%a_]+)>", word), speaker) end
     if speaker and speaker.isNpc then return end
     local own = say.id == zq.server.id
     if own then table.remove(unheard, 1) end
     add(lineOf(say.id, say.name, say.text), own)
+end)
+zq.server.on("TRAVEL", function(travel)
+    local map = travel.map
+    local where = plain(zq.maps.titles[map] or zq.brief(map)):gsub("^The ", "the ")
+    local does = map == "" and "has left the game" or travel.joins and "has joined the game, in " .. where
+        or (map == zq.maps.name and "has come to " or "has gone to ") .. where
+    add(("<color=#9FD8C8>%s %s.</color>"):format(plain(zq.brief(travel.name)), does))
 end)
 zq.server.on("connected", function(welcome)
     if zq.me and zq.me.id == welcome.id then return end   -- back after a cut line
@@ -62,6 +81,7 @@ function chat:onCreate(view)
     end)
     self.field = ui.part(view, "Window/Say", UIInputField)
     self.field.onSubmit:Add(function() self:send() end)
+    self.field.onValueChanged:Add(function() self:count() end)
     ui.onClick(view, "Window/Send", function() self:send() end)
 
     local box = ui.part(view, "Window/Faces")
@@ -74,7 +94,7 @@ function chat:onCreate(view)
         ZQ.AppFacade.uiManager:LoadSprite(button:GetComponent(engine.Image), "icons/faces", face, 60)
         button:GetComponent(UIButton).actionClick = function()
             local text = self.field.text .. word(face)
-            if length(text) <= self.field.characterLimit then self.field.text = text end   -- no half a face
+            if length(text:gsub("%b()", byWord)) <= longest then self.field.text = text end   -- no half a face
             box:SetActive(false)
             self.field:ActivateInputField()
         end
@@ -104,11 +124,20 @@ function chat:fill(toEnd)
     if toEnd then list.verticalNormalizedPosition = 0 end
 end
 
+--- Shows how many letters are left, once they are few. Faces are longer on the way than in the field.
+function chat:count()
+    local left = longest - length(self.field.text:gsub("%b()", byWord))
+    local label = ui.part(self.view, "Window/Left", engine.Text)
+    label.text = left > 40 and "" or left < 0 and ("%d letters too many"):format(-left) or ("%d letters left"):format(left)
+    label.color = left > 0 and { r = 0.45, g = 0.32, b = 0.25, a = 1 } or { r = 0.8, g = 0.2, b = 0.15, a = 1 }
+    return left
+end
+
 --- Who talks goes on talking.
 function chat:send()
     self.field:ActivateInputField()
     local text = self.field.text
-    if text:match("^%s*$") then return end
+    if text:match("^%s*$") or self:count() < 0 then return end
     if zq.server.quiet or not zq.server.send("SAY", { text = text:gsub("%b()", byWord) }) then return end   -- nobody hears it: it stays in the field
     unheard[#unheard + 1], self.field.text = text, ""
 end

@@ -76,6 +76,7 @@ function wardrobe:begin()
     if not zq.me or wardrobe.used() then return end
     for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do self.chosen[key] = zq.me.model - 100 end
     self.chosen.weapon = zq.me.model == 102 and 5 or 2
+    for key, choice in pairs(zq.me.look or {}) do self.chosen[key] = choice end
 end
 
 local peace = 0   -- when the last fight is over
@@ -113,15 +114,14 @@ function wardrobe:onCreate(view)
     self:enter(view)
 end
 
---- Things that lie about would lie before the mirror, and the own player stands there as a figure.
-local function showOthers(shown)
-    for _, actor in pairs(zq.actors) do
+--- Whoever is near would stand before the mirror, and so would things that lie about. The own player is there as a figure.
+local function showWorld(shown)
+    local function show(actor)
         if actor.object and not engine.gone(actor.object) then actor.object:SetActive(shown) end
+        if actor.moveTo and actor.eModel and not engine.gone(actor.eModel) then actor.eModel:SetModelVisible(shown) end
+        if actor.mount then show(actor.mount) end
     end
-    local me = zq.me and zq.me.eModel and not engine.gone(zq.me.eModel) and zq.me
-    for _, actor in ipairs { me or nil, me and me.mount } do
-        if actor.eModel and not engine.gone(actor.eModel) then actor.eModel:SetModelVisible(shown) end
-    end
+    for _, actor in pairs(zq.actors) do show(actor) end
 end
 
 --- Where the figure stands: in the town before its finest houses, elsewhere near the player, on level ground and with nothing
@@ -152,11 +152,17 @@ end
 
 --- The figure has a camera of its own.
 function wardrobe:enter(view)
-    showOthers(false)
     self.stand = engine.SceneObject.New("Wardrobe")   -- all but the figure stand on it
     self.stand.transform.position = stand()
     self.figure = figures.show(self.description(), self.stand.transform.position, 180)
     self:dress(true)
+    local figure = self.figure
+    engine.start(function()   -- others may come at any time
+        while self.figure == figure do
+            showWorld(false)
+            engine.wait()
+        end
+    end)
     local eye = engine.SceneObject.New("Wardrobe camera")
     eye:SetParent(self.stand, false)
     eye.transform.localPosition, eye.transform.localEulerAngles = { x = 0.85, y = 1.2, z = -3.8 }, { x = 6, y = 0, z = 0 }
@@ -266,6 +272,6 @@ function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
     for _, made in ipairs { self.stand, unpack(self.made) } do engine.SceneObject.Destroy(made) end
     if self.worldCamera then self.worldCamera.enabled = true end
-    showOthers(true)
+    showWorld(true)
     self.figure, self.stand, self.camera, self.glow, self.worldCamera = nil, nil, nil, nil, nil
 end

@@ -87,7 +87,9 @@ zq.server.on("SPAWN", function(spawn)
     if missed and missed[spawn.id] then return meetAgain(spawn) end
     known[spawn.id] = spawn
     if coming then coming[#coming + 1] = { spawn = spawn } return end
-    zq.afterBlows(spawn.from, function() zq.spawn(spawn) end)   -- nobody lets things drop before the last blow has landed
+    zq.afterBlows(spawn.from, function()   -- nobody lets things drop before the last blow has landed
+        if known[spawn.id] == spawn then zq.spawn(spawn) end   -- and somebody may have taken it by then
+    end)
 end)
 zq.server.on("DESPAWN", function(gone)
     known[gone.id] = nil

@@ -34,8 +34,10 @@ local function reachable(fight, x, y)
 end
 engine.onLateFrame:Add(function()
     local fight = zq.panels.fight.view
+    local helps = not (zq.me and zq.me.fallen)   -- who lies there himself can't
     for _, object in pairs(marks) do
         if fight and not engine.gone(fight) and not engine.gone(object) then
+            if object.activeSelf ~= helps then object:SetActive(helps) end
             object:GetComponent(ZQ.Panel.ReviveTargetItem):UpdatePosition()
             local at = object.transform.localPosition
             local x, y = reachable(fight, at.x, at.y)

@@ -1,10 +1,11 @@
 -- A horde: hundreds of slimes that are no actors but a crowd, see src/crowd/messager.h. For the server it is one monster, whose
--- health is how many are left; each client moves its own slimes round its own player. They come out when the player sets foot
--- in the horde's ring.
+-- health is how many are left; each client moves slimes of its own. They come out when the player sets foot in the horde's ring,
+-- and are as many round each player in it; but only the own player feels their bites.
 --
 --     zq.horde.come(200)      zq.horde.go()      -- so many more round the own player; none
 
 local horde = { count = 0, alive = {} }   -- id → its object
+local preys = {}                           -- the other players in the ring, and the own one: in the order of their ids
 zq.horde = horde
 
 -- The clips hop as far as these speeds say, at 30 frames a second.
@@ -18,18 +19,19 @@ local most = 300               -- of a larger horde others come out as the first
 
 Messager.AddLuaMowData(36, function(slime) if horde.alive[slime.id] then horde.alive[slime.id] = slime.obj end end)
 
---- So many more round a point, in metres: the own player or the gate.
+--- Whom one of them goes for.
+local function preyOf(id) return preys[id % math.max(#preys, 1) + 1] or zq.me end
+
+--- So many more round a point, in metres, or round the players; without any, at the gate.
 function horde.come(count, x, z)
     MeshAnimatorManager.Instance:Init()
     local me = zq.me and zq.me.eModel
-    if not x then
-        local at = me and me:GetCurrentPosition() or { 0, 0, -11 }
-        x, z = at[1], at[3]
-    end
     for _ = 1, count do
         horde.count = horde.count + 1
         local id, turn, away = 9000000 + horde.count, math.random() * 2 * math.pi, 6 + 8 * math.sqrt(math.random())
-        local atX, atZ = x + away * math.sin(turn), z + away * math.cos(turn)
+        local prey = preyOf(id)
+        local at = prey and prey.eModel and prey.eModel:GetClientPos() or { x = 0, z = -11 }
+        local atX, atZ = (x or at.x) + away * math.sin(turn), (z or at.z) + away * math.cos(turn)
         local slime = { id = id, x = atX * 100, y = (me and me:GetMapHeight(atX, 0, atZ) or 0) * 100 + 5, z = atZ * 100, w = math.random(0, 359) }
         for key, value in pairs(manners) do slime[key] = value end
         horde.alive[id] = true
@@ -74,8 +76,28 @@ local Horde = zq.kind("MONSTER", { plate = false, portrait = "tide", isOut = fal
 function Horde:lives() return self.isOut and zq.Monster.lives(self) end
 function Horde:onStrike() end
 function Horde:moveTo() end
-zq.listen("BLOW_STRIKES", function(blow)   -- the nearest is another one by the time it lands
-    if getmetatable(blow.target) == Horde then blow.aim = blow.target.eModel:GetClientPos() end
+--- Where its nearest slime is to somebody; nowhere if it has none.
+local function nearest(from, all)
+    local found, least = nil, 1e9
+    for _, slime in ipairs(all) do
+        local far = (slime.x - from.x) ^ 2 + (slime.z - from.z) ^ 2
+        if far < least then found, least = slime, far end
+    end
+    return found
+end
+--- What other players are seen to aim at: the horde itself stands where the own player can reach it.
+function Horde:standIn(at)
+    if not self.other then
+        self.other = setmetatable({ id = 0, modelId = self.modelId, position = at }, Horde)
+        ZQ.AppFacade.entityManager:CreateEntity("Monster", self.other)
+    end
+    self.other.eModel:ForceSyncPosition2(at.x, at.y, at.z, 0)
+    return self.other
+end
+-- Who strikes it means the slime nearest to him; by the time the blow lands another one is.
+zq.extend(zq.Player, "onStrike", function(before, self, target, blow)
+    blow.aim = getmetatable(target) == Horde and nearest(self.eModel:GetClientPos(), places())
+    before(self, blow.aim and self ~= zq.me and target:standIn(blow.aim) or target, blow)
 end)
 
 --- Those fall whom the blow meets, and then the nearest to who struck, until as many are left as the server says.
@@ -100,7 +122,23 @@ function Horde:remove(died)
     if self.isOut and not died then horde.go() end
     if self.isOut and died then for id in pairs(horde.alive) do fall(id) end end
     self.isOut = false
-    self.eModel:OnDestroyEntity()
+    for _, body in ipairs { self, self.other } do body.eModel:OnDestroyEntity() end
+end
+
+--- Notes who is in the ring, and sends each slime after its prey.
+local function hunt(self)
+    preys = { zq.me }
+    for _, actor in pairs(zq.actors) do
+        local at = getmetatable(actor) == zq.Player and not actor.isNpc and actor.eModel and actor.eModel:GetClientPos()
+        if at and (at.x - self.position.x) ^ 2 + (at.z - self.position.z) ^ 2 <= self.ring ^ 2 then preys[#preys + 1] = actor end
+    end
+    table.sort(preys, function(a, b) return a.id < b.id end)
+    for id, object in pairs(horde.alive) do
+        if object ~= true and not engine.gone(object) then
+            local prey = preyOf(id)
+            object:GetComponent(MAnimator).prey = prey ~= zq.me and prey.eModel.positionAgent.transform or nil
+        end
+    end
 end
 
 --- They come out in the ring and go when the player is far; what can be aimed at is always the nearest.
@@ -113,14 +151,12 @@ local function live(self)
     end
     self.isOut = self.isOut or away <= self.ring
     if not self.isOut then return end
-    local all, nearest, least = places(), nil, 1e9
+    hunt(self)
+    local all = places()
     local missing = math.min(self.health, most) - #all
     if missing > 0 then horde.come(math.min(missing, 12)) end   -- not all in one frame
-    for _, slime in ipairs(all) do
-        local far = (slime.x - me.x) ^ 2 + (slime.z - me.z) ^ 2
-        if far < least then nearest, least = slime, far end
-    end
-    if nearest then self.eModel:ForceSyncPosition2(nearest.x, nearest.y, nearest.z, 0) end
+    local aim = nearest(me, all)
+    if aim then self.eModel:ForceSyncPosition2(aim.x, aim.y, aim.z, 0) end
 end
 
 local function mine()
@@ -144,7 +180,7 @@ Messager.AddMeshAnimator(42, function(id)
     engine.start(function()
         engine.wait(bites)
         local all = mine()
-        if all and horde.alive[id] and not zq.me.fallen and zq.me:lives() then zq.server.send("BITTEN", { horde = all.id }) end
+        if all and horde.alive[id] and preyOf(id) == zq.me and not zq.me.fallen and zq.me:lives() then zq.server.send("BITTEN", { horde = all.id }) end
     end)
 end)
 

@@ -181,7 +181,9 @@ zq.server.on("BAG", function(bag)
 end)
 
 local function eat(item)
-    if not carried[item.type] or zq.me.fallen or not zq.panels.bag.use(item.type) then return end
+    if zq.me.fallen then return end
+    if not carried[item.type] then return fight.say(("No %s left: your bag sells them"):format((require "cfg.cfg_items")[item.type].name:lower())) end
+    if not zq.panels.bag.use(item.type) then return end
     local time = math.floor(now() * 1000)
     zq.send("ITEM_CD_UPDATED", { groupId = 1, itemId = item.type, itemNt = time + item.cd * 1000, itemCD = item.cd * 1000,
         groupNt = time + shared * 1000, groupCD = shared * 1000 })

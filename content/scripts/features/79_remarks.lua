@@ -45,6 +45,7 @@ local function write(label, text)
 end
 
 function zq.remark(place, text, actor)
+    text = zq.brief(text)
     local last = shown[place]
     if last and not engine.gone(last.logo) then engine.SceneObject.Destroy(last.logo.object) end
     local root = ZQ.AppFacade.uiManager.ui3DRoot

@@ -1,4 +1,5 @@
--- Paint a wish and let it fly: the picture is kept as a file, and a paper lantern carries it up.
+-- Paint a wish and let it fly: the picture is kept as a file, and a paper lantern carries it up, before the eyes of all who are
+-- near.
 
 local wish = {}
 zq.panels.wish = wish
@@ -25,18 +26,97 @@ function wish:onCreate(view)
     ui.onClick(view, "Window/Fly", function()
         if not self.painted then return ui.tell("Paint something first.") end
         self.file = board:GetPaintPicToPNG()
+        zq.server.send("WISH", { picture = wish.pack(ui.part(view, "Window/Sheet/PaintBoard", engine.Image).mainTexture) })
         self:fly()
     end)
 end
+
+-- On its way to others a picture is small. First come the colours: how many, and three bytes for each. Then, row after row, runs
+-- of one colour: 32 times its number, 0 for bare paper, and how long they are, 1 to 32, less 1.
+local wide, high = 145, 95
+
+function wish.pack(picture)
+    local colours, numbers, runs = {}, {}, {}
+    local last, length = 0, 0
+    local function close() if length > 0 then runs[#runs + 1] = string.char(last * 32 + length - 1) end end
+    for place = 0, wide * high - 1 do
+        local pixel = picture:GetPixel((place % wide + 0.5) * picture.width / wide, (math.floor(place / wide) + 0.5) * picture.height / high)
+        local number = 0
+        if pixel.a > 0.5 then
+            local colour = string.char(pixel.r * 255 + 0.5, pixel.g * 255 + 0.5, pixel.b * 255 + 0.5)
+            if not numbers[colour] and #colours < 7 then
+                colours[#colours + 1] = colour
+                numbers[colour] = #colours
+            end
+            number = numbers[colour] or 1
+        end
+        if number ~= last or length == 32 then
+            close()
+            last, length = number, 0
+        end
+        length = length + 1
+    end
+    close()
+    return string.char(#colours) .. table.concat(colours) .. table.concat(runs)
+end
+
+function wish.unpack(packed)
+    local picture, colours, place = engine.Texture.Make(wide, high), {}, 0
+    local count = math.min(packed:byte() or 0, 7)
+    for i = 1, count do
+        local r, g, b = packed:byte(3 * i - 1, 3 * i + 1)
+        colours[i] = { r = (r or 0) / 255, g = (g or 0) / 255, b = (b or 0) / 255, a = 1 }
+    end
+    for i = 3 * count + 2, math.min(#packed, 3 * count + 1 + wide * high) do
+        local run = packed:byte(i)
+        local colour = colours[math.floor(run / 32)]
+        for _ = 0, run % 32 do
+            if colour then picture:SetPixel(place % wide, math.floor(place / wide), colour) end
+            place = place + 1
+        end
+    end
+    picture:Apply()
+    return picture
+end
+
+--- Answers the lantern, and the paint on it, which has to go with it.
+local function make(picture)
+    local lantern, painted = Framework.ResourceManager.Instantiate("models/things/lantern.glb"), engine.Material.Make("SRP/Effect/Standard")
+    painted:SetTexture("_MainTex", picture)
+    painted:SetFloat("_DstBlend", 10)   -- over the paper, not added to its light
+    lantern:Find("wish"):GetComponent(engine.MeshRenderer).sharedMaterial = painted
+    return lantern, painted
+end
+
+-- Another player's: it rises before him, and whoever looks sees the picture.
+zq.server.on("WISH", function(message)
+    local painter = zq.actors[message.id]
+    if not painter or not painter.eModel then return end
+    local at, yaw = painter.eModel:GetClientPos(), math.rad(painter.eModel:GetCurrentPosition()[4])
+    local picture = wish.unpack(message.picture)
+    local lantern, painted = make(picture)
+    lantern.transform.localScale = { x = 1.8, y = 1.8, z = 1.8 }   -- it is farther away than the own one
+    engine.start(function()
+        local time = 0
+        while time < 16 and not engine.gone(lantern) do
+            local eye = engine.Camera.main
+            lantern.transform.position = { x = at.x + 1.2 * math.sin(yaw) + 0.15 * math.sin(time * 1.7), y = at.y + 1.6 + 0.12 * time ^ 1.7, z = at.z + 1.2 * math.cos(yaw) }
+            local from = eye and eye.transform.position or at
+            local place = lantern.transform.position
+            local turn = math.deg(math.atan2(from.x - place.x, from.z - place.z)) + 14 * math.sin(time * 0.9)
+            lantern.transform.eulerAngles = { x = 3 * math.sin(time * 1.3), y = turn, z = 4 * math.sin(time * 1.7) }
+            engine.wait()
+            time = time + engine.Time.delta
+        end
+        for _, made in ipairs { lantern, painted, picture } do engine.SceneObject.Destroy(made) end
+    end)
+end)
 
 --- The lantern rises before the player and goes over the roofs, and the panel with it.
 function wish:fly()
     local view, eye = self.view, engine.Camera.main.transform
     for _, part in ipairs(view.transform.object.children) do part:SetActive(false) end
-    local lantern, painted = Framework.ResourceManager.Instantiate("models/things/lantern.glb"), engine.Material.Make("SRP/Effect/Standard")
-    painted:SetTexture("_MainTex", ui.part(view, "Window/Sheet/PaintBoard", engine.Image).mainTexture)
-    painted:SetFloat("_DstBlend", 10)   -- over the paper, not added to its light
-    lantern:Find("wish"):GetComponent(engine.MeshRenderer).sharedMaterial = painted
+    local lantern, painted = make(ui.part(view, "Window/Sheet/PaintBoard", engine.Image).mainTexture)
     local from, ahead, up, aside, yaw = eye.position, eye.forward, eye.up, eye.right, eye.eulerAngles.y
     engine.start(function()
         local time = 0
