@@ -4,8 +4,8 @@ local prefs, carry = ZQ.Utility.PrefsUtil, require "cfg.cfg_weapons"
 local outfits = { { "Wanderer", 101 }, { "Star mage", 102 }, { "Guard", 103 } }
 
 local weapons = {
-    { "None", carry.none }, { "Sword", carry.sword }, { "Sword, shield", carry.sword_and_shield }, { "Great sword", carry.great_sword },
-    { "Staff", carry.staff }, { "Two swords", carry.two_swords, errand = 3 },
+    { "None", carry.none }, { "Sword", carry.sword }, { "Sword, shield", carry.sword_and_shield }, { "Great sword", carry.great_sword, errand = 3 },
+    { "Staff", carry.staff }, { "Two swords", carry.two_swords },
 }
 -- How far its things are refined, and flames round wrists, belt and ankles.
 local shine = { { "Plain", 0 }, { "Fine", 1 }, { "Royal", 2 }, { "Of the stars", 3, errand = 5 }, { "Of fire", 2, "ModEff_fire", errand = 6 } }

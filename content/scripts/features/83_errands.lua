@@ -95,7 +95,7 @@ zq.listen("CHANGE_SCENE", function(scene) if scene == "login" then way = nil end
 --- What one gets for it, in words.
 local function pay(place)
     local parts = {}
-    for _, item in ipairs(errands.list[place].pays or {}) do parts[#parts + 1] = ("%d x %s"):format(item.count, item.name) end
+    for _, item in ipairs(errands.list[place].pays or {}) do parts[#parts + 1] = ("%d × %s"):format(item.count, item.name) end
     local clothes = zq.panels.wardrobe.earned[place]
     if clothes then parts[#parts + 1] = ("\"%s\" in your wardrobe"):format(clothes) end
     return table.concat(parts, ", ")
@@ -127,8 +127,11 @@ zq.server.on("ERRANDS", function(message)
     errands.done, errands.list = message.done, message.errands or {}
     show()
     if errands.told == zq.server.id and errands.done > before then
-        local paid = pay(errands.done)
-        zq.panels.fight.say(paid ~= "" and "For you: " .. paid or "Well done!")
+        local paid, fight = pay(errands.done), zq.panels.fight
+        engine.start(function()   -- after whatever else is told of it, and once the interface is there again
+            repeat engine.wait(0.6) until engine.Time.realTime > fight.saidAt + 2.5 and engine.SceneObject.FindActive("UICanvas")
+            fight.say(paid ~= "" and "For you: " .. paid or "Well done!")
+        end)
     end
     errands.told = zq.server.id
 end)
