@@ -135,5 +135,7 @@ void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill, bool b
     to.fellAt = time;
     to.now.set_mount(0);
     if (!std::exchange(to.buffs, {}).empty()) TellBuffs(to);
-    if (to.now.kind() == world::MONSTER) Die(to);
+    if (to.now.kind() != world::MONSTER) return;
+    Die(to);
+    to.struckBy.clear();
 }

@@ -239,15 +239,16 @@ World::Being& World::AddPlayer(const std::string& name, const std::string& key) 
 
 void World::DealLook(Being& newcomer) const {
     const engine::Json& looks = data["looks"];
-    const int count = int(looks.size());
-    unsigned first = 0;
-    for (const unsigned char c : newcomer.now.name()) first += c;
-    const auto worn = [&](int look) {
-        return std::ranges::any_of(players, [&](const auto& entry) { return beings.at(entry.second).dealt == look; });
+    if (looks.empty()) return;
+    const auto worn = [&] {
+        return std::ranges::any_of(players,
+                                   [&](const auto& entry) { return beings.at(entry.second).dealt == newcomer.dealt; });
     };
-    for (int i = 0; i < count && (i == 0 || worn(newcomer.dealt)); ++i)
-        newcomer.dealt = int((first + unsigned(i)) % unsigned(count));
-    if (count == 0) return;
+    const int count = int(looks.size());
+    int sum = 0;
+    for (const unsigned char c : newcomer.now.name()) sum += c;
+    newcomer.dealt = sum % count;
+    for (int i = 1; i < count && worn(); ++i) newcomer.dealt = (sum + i) % count;
     for (const auto& [part, choice] : looks[size_t(newcomer.dealt)].Members())
         if (part == "model")
             newcomer.now.set_model(choice.Int());
@@ -533,11 +534,11 @@ void World::Share(const Being& beaten) {
             things[type] += count;
         }
         world::Share share;
+        share.set_from(beaten.now.id());
         for (const auto& [type, count] : things) {
             Give(one.key, type, count);
             *share.add_items() = ItemOf(type, count);
         }
-        share.set_from(beaten.now.id());
         send(player, world::SHARE, share);
         SendBag(one);
     }

@@ -143,6 +143,9 @@ for _ = 1, 5 do
     if game "return zq.me.fallen" then break end
 end
 check(game "return zq.me.fallen", "the brute doesn't bite")
+wait("tobin.fallen", 5)
+frames(2)
+check(not game("return engine.SceneObject.FindActive(...)", mark), "who lies there himself is asked to help")
 seconds(2.5)
 picture(out .. "/down.png")
 tap "Wake at the gate"

@@ -34,10 +34,9 @@ local function reachable(fight, x, y)
 end
 engine.onLateFrame:Add(function()
     local fight = zq.panels.fight.view
-    local helps = not (zq.me and zq.me.fallen)   -- who lies there himself can't
     for _, object in pairs(marks) do
-        if fight and not engine.gone(fight) and not engine.gone(object) then
-            if object.activeSelf ~= helps then object:SetActive(helps) end
+        if not engine.gone(object) then object:SetActive(zq.me ~= nil and not zq.me.fallen) end   -- who lies there helps nobody
+        if fight and not engine.gone(fight) and not engine.gone(object) and object.activeSelf then
             object:GetComponent(ZQ.Panel.ReviveTargetItem):UpdatePosition()
             local at = object.transform.localPosition
             local x, y = reachable(fight, at.x, at.y)
