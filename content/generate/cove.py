@@ -22,7 +22,7 @@ def heights(land):
 def scenery(land):
     town = "models/town/"
     land.put("models/land/shrine.glb", 152, 92, 210, solid=(0.7, 2))
-    land.put(town + "signpost.glb", 141, 108, 190, solid=(0.2, 2))
+    land.sign(140.4, 109, ("The valley", (136, 121)), ("The shrine", (152, 92)), ("The shore", (134, 70)))
     for x, z, yaw in ((118, 86, 30), (124, 80, 80), (146, 76, 10)):
         land.put(town + "crate.glb", x, z, yaw, solid=(0.5, 1))
     tree = lambda m, x, z: land.put(m, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.9, 1.5), sink=0.1, solid=(0.28, 3.5))

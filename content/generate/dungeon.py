@@ -186,7 +186,7 @@ def room(number, columns, rows, exits, furnish):
             piece.pillar(*point(at + post * (DOOR / 2 + 0.2)), 0.4 + 0.12, HIGH + 0.3)
         x, z = point(at)  # no lintel: it would hide who walks below
         for post in (-1, 1):
-            with piece.mesh.using("glow"):
+            with piece.mesh.using("fading_glow"):  # it goes with its pillar
                 px, pz = point(at + post * (DOOR / 2 + 0.2))
                 piece.box(px, HIGH + 0.5, pz, 0.22, 0.16, 0.22, P.CREAM, 0.03)
         yaw = {"N": 0, "E": 90, "S": 180, "W": 270}[side]

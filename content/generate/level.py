@@ -9,7 +9,7 @@ import os
 import drawing
 import effects
 import tavern
-from maps import SURFACES, THUNDER
+from maps import SURFACES, THUNDER, signpost
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 
@@ -70,7 +70,7 @@ SOLID = {
     "house_wide": (8, 9, 6.4), "house_tall": (5.4, 9, 6), "house_tower": (6.6, 10, 6.4, -0.6, 0.4), "fountain": (5.6, 1.5, 5.6),
     "gate": "mesh", "wall": (4, 1.4, 0.8), "wall_pillar": (0.9, 2.4, 0.9), "stall_bread": (3, 2.6, 1.8), "stall_fruit": (3, 2.6, 1.8),
     "bench": (1.8, 1, 0.7), "crate": (0.8, 0.8, 0.8), "barrel": (0.7, 0.9, 0.7), "fence": (2.2, 1.1, 0.2), "lamp": (0.3, 3.5, 0.3),
-    "signpost": (0.3, 2.4, 0.3), "flower_bed": (2.5, 0.7, 1.1), "rock_big": (1.6, 1, 1.8), "glass_pane": (1.6, 2, 0.5),
+    "flower_bed": (2.5, 0.7, 1.1), "rock_big": (1.6, 1, 1.8), "glass_pane": (1.6, 2, 0.5),
     "tree_round": (0.6, 3.5, 0.6), "tree_pine": (0.6, 3.5, 0.6), "tree_autumn": (0.6, 3.5, 0.6),
 }
 # Lies on the layer that the player's camera and taps stop at; they pass through smaller things and what dissolves.
@@ -237,7 +237,7 @@ def objects():
         *ground(),
         {"name": "root", "components": THUNDER, "children": [{"name": "light", "children": [{"name": "mainlight", "children": [sun]}]}]},
         {"name": "Light", "children": [*lamps, tavern_light()]},
-        {"name": "Town", "children": [*town, pond, canopy]},
+        {"name": "Town", "children": [*town, pond, canopy, signpost(3.2, 0, -14.9, (("The valley", (0, -25)), ("The tavern", (0, 14))))]},
         {"name": "People", "children": figures},
     ]
 

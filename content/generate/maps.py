@@ -92,6 +92,21 @@ def sheet(name, model, material, scale=1, **more):
     return {"name": name, "scale": scale, "components": [show, *more.pop("parts", [])], **more}
 
 
+def signpost(x, y, z, boards):
+    """A post whose boards say where ways lead: (text, the place that it points to). One reads them from both sides."""
+    children = []
+    for i, (text, (to_x, to_z)) in enumerate(boards):
+        sides = [
+            {"name": "Text", "rect": {"size": [165, 36]}, "position": [-0.72, 0, 0.06 * side], "rotation": [0, 90 + 90 * side, 0], "scale": 0.01,
+             "components": [{"type": "engine.Canvas", "renderMode": "World"},
+                            {"type": "engine.Text", "text": text, "fontSize": 27, "fontStyle": "Bold", "alignment": "MiddleCenter", "color": [0.2, 0.1, 0.07, 1], "raycastTarget": False}]}
+            for side in (-1, 1)]
+        yaw = math.degrees(math.atan2(to_x - x, to_z - z)) + 90  # models' +x is the client's -x
+        children.append({"name": "Board", "template": "models/town/sign_board.glb", "position": [0, round(2.48 - 0.44 * i, 2), 0], "rotation": [0, round(yaw % 360, 1), 0], "children": sides})
+    post = {"type": "CapsuleCollider", "radius": 0.2, "height": 2.4, "center": [0, 1, 0]}
+    return {"name": "signpost", "template": "models/town/signpost.glb", "position": [round(x, 2), round(y, 3), round(z, 2)], "components": [post], "children": children}
+
+
 class Land:
     def __init__(self, name, seed):
         self.name, self.rng = name, random.Random(seed)
@@ -223,6 +238,10 @@ class Land:
                 "components": [{"type": "MeshRenderer", "mesh": "%s:%s" % (model, mesh), "materials": ["%s:%s" % (model, mesh)]}, {"type": "MeshCollider", "mesh": "%s:%s" % (model, mesh)}],
             }
         )
+
+    def sign(self, x, z, *boards):
+        self.objects.append(signpost(x, self.height(x, z), z, boards))
+        self.taken.append((x, z, 2))
 
     def free(self, x, z, apart):
         if any(to_line(x, z, line)[0] < width / 2 + apart * 0.45 for line, width, _, _ in self.ways):

@@ -118,7 +118,6 @@ def placements():
     for i in range(5):
         around("fence", 62.6 + i * 4.9, 23.5)
         around("fence", -62.6 - i * 4.9, 23.5)
-    around("signpost", 168, 15.2, 20)
     around("glass_pane", -110, 14.8, 12)
     return result
 

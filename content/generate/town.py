@@ -1275,17 +1275,19 @@ def pane():
 
 
 def sign():
-    model, rng = Model("signpost"), random.Random(18)
+    """The post; `signpost` in maps.py hangs the boards on it and writes on them."""
+    model = Model("signpost")
     m = model.mesh("signpost")
-    m.beam((0, 0, 0), (0, 2.3, 0), 0.13, 0.13, P.TIMBER)
-    m.lathe([(0.1, 2.3), (0.12, 2.34), (0.0, 2.48)], P.TIMBER_DARK, 8)
-    for y, yaw, s, c in ((1.95, 18, 1, P.PLANK), (1.62, -24, -1, P.mix(P.PLANK, P.CREAM, 0.3)), (1.29, 70, 1, P.PLANK)):
-        with m.at(0, y, 0, yaw=yaw):
-            o = [(-0.2 * s, -0.13), (0.62 * s, -0.13), (0.82 * s, 0), (0.62 * s, 0.13), (-0.2 * s, 0.13)]
-            with m.at(z=0.09):
-                m.slab(o if s > 0 else o[::-1], 0.05, vary(c, 0.05, rng), 0.015)
-                for k in range(4):
-                    m.box((s * (0.02 + 0.14 * k), 0.0, 0.027), (0.09, 0.03, 0.01), P.TIMBER_DARK, 0)
+    m.beam((0, 0, 0), (0, 2.75, 0), 0.15, 0.15, P.TIMBER)
+    m.lathe([(0.12, 2.75), (0.14, 2.8), (0.0, 2.95)], P.TIMBER_DARK, 8)
+    return model, m
+
+
+def sign_board():
+    """A board that points to +x of the model."""
+    model = Model("sign_board")
+    m = model.mesh("sign_board")
+    m.slab([(-0.2, -0.19), (1.6, -0.19), (1.85, 0), (1.6, 0.19), (-0.2, 0.19)], 0.06, P.mix(P.PLANK, P.CREAM, 0.45), 0.015)
     return model, m
 
 
@@ -1405,11 +1407,12 @@ ALL = {
     "hills": (hills, 0),
     "glass_pane": (pane, None),
     "signpost": (sign, 0.05),
+    "sign_board": (sign_board, 0.05),
     "bush": (bush, None),
 }
 
 
-BEFORE_THE_EYE = ("lamp", "fountain", "signpost", "stall_fruit", "stall_bread", "canopy", "rock_big", "bush")
+BEFORE_THE_EYE = ("lamp", "fountain", "signpost", "sign_board", "stall_fruit", "stall_bread", "canopy", "rock_big", "bush")
 
 
 def write(folder, only=()):

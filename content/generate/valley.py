@@ -138,10 +138,12 @@ def scenery(land, wood):
         land.put(town + model + ".glb", x, z, yaw, solid=solid_house(*size), layer=10)  # stops the camera
         land.taken.append((x, z, 6.5))
     for model, x, z, yaw, solid in (
-        ("stall_fruit", 186, 50, 200, (1.2, 2)), ("signpost", 131, 66, 20, (0.2, 2)), ("bench", 195, 48.5, 180, (0.5, 1)), ("barrel", 183, 55.5, 0, (0.4, 1)),
-        ("crate", 182, 56.4, 20, (0.5, 1)), ("lamp", 174, 49.5, 90, (0.2, 3)), ("lamp", 198, 46.5, 90, (0.2, 3)), ("signpost", 131, 131, 200, (0.2, 2)),
+        ("stall_fruit", 186, 50, 200, (1.2, 2)), ("bench", 195, 48.5, 180, (0.5, 1)), ("barrel", 183, 55.5, 0, (0.4, 1)),
+        ("crate", 182, 56.4, 20, (0.5, 1)), ("lamp", 174, 49.5, 90, (0.2, 3)), ("lamp", 198, 46.5, 90, (0.2, 3)),
     ):
         land.put(town + model + ".glb", x, z, yaw, solid=solid)
+    land.sign(121.8, 62.5, ("The village", (150, 56)), ("The bridge", BRIDGE), ("The hollow", HOLLOW[:2]), ("Lanternholm", PORTALS[0]))
+    land.sign(131, 131.5, ("Evening hill", (196, 150)), ("The ramp", (150, 176)), ("The cavern", (112, 148)), ("Lanternholm", BRIDGE))
     for i in range(9):  # a field with its fence
         land.put(town + "fence.glb", 160 + i * 2.05, 30 + 0.3 * math.sin(i), 0, solid=[{"type": "BoxCollider", "size": [2.1, 1.1, 0.2], "center": [0, 0.55, 0]}])
 
@@ -305,8 +307,8 @@ def objects(land):
             {"name": "Wood", "position": [62, 6, 124], "scale": [76, 40, 96], "components": [{"type": "BoxCollider", "isTrigger": True}, {
                 **shade, **mist(0), **around([0.46, 0.58, 0.56], [0.44, 0.52, 0.43], [0.3, 0.32, 0.22]),
                 "sceneAmbientSky": [0.42, 0.55, 0.5], "sceneAmbientEquater": [0.4, 0.48, 0.38], "sceneAmbientGround": [0.28, 0.3, 0.2]}]},
-            {"name": "Cave", "position": [90, 4, 200], "scale": [26, 12, 34], "components": [{"type": "BoxCollider", "isTrigger": True}, {
-                **shade, **mist(0.55), **around([0.4, 0.44, 0.6], [0.38, 0.38, 0.48], [0.26, 0.24, 0.28]), "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
+            {"name": "Cave", "position": [90, 1, 200], "scale": [26, 12, 34], "components": [{"type": "BoxCollider", "isTrigger": True}, {
+                **shade, **mist(0.55), **around([0.4, 0.44, 0.6], [0.38, 0.38, 0.48], [0.26, 0.24, 0.28]), "transitionTime": 1, "sceneLightIntensity": 0.5, "charactorLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
         ]},
         {"name": "Rain", "template": "effect/prefabs/ambient/rain.prefab", "position": [HOLLOW[0], round(land.height(*HOLLOW[:2]), 2), HOLLOW[1]],
          "components": [{"type": "engine.AudioEmitter", "event": "event:/Fx/Weather/Rain", "playEvent": 1}]},  # from the start on

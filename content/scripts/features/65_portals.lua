@@ -14,8 +14,30 @@ function Portal:registerActor(entity)
     zq.Actor.registerActor(self, entity)
     self.trigger = entity:CreateTriggerView(0)
     self.trigger:CreateSphereTrigger(1.6, 1)   -- radius, height
+    -- A tap on what shimmers means the portal.
+    local shimmer = entity:CreateTriggerView(1)
+    shimmer:CreateCapsuleTrigger(1.3, 3.4, 1.6)   -- radius, height, middle
+    shimmer.object.layer = 22
 end
-function Portal:touched() zq.server.send("GO", { portal = self.id }) end
+function Portal:touched(triggerType)
+    if triggerType == 0 then zq.server.send("GO", { portal = self.id }) end
+end
+
+--- So does one on its name.
+function Portal:create(spawn)
+    zq.Actor.create(self, spawn)
+    local name = self.logo and ui.part(self.logo, "Scaler/Name")
+    if not name then return end
+    local sheet = name:AddComponent(engine.BoxCollider)
+    sheet.size, sheet.isTrigger = { x = self.logo.stackWidth, y = 40, z = 1 }, true
+    name.tag = "OfflineBoothUI"   -- what the client calls names that can be tapped
+    self.sign = name
+end
+function zq.Me:clickTopLogo(object)
+    for _, actor in pairs(zq.actors) do
+        if actor.sign == object then return self:walkUpTo(actor) end
+    end
+end
 
 --- Who arrives reads where that is.
 local names = { town = "Lanternholm", valley = "The valley", cove = "The cove", cavern = "The cavern", plain = "The wide plain" }

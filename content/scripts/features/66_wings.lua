@@ -17,23 +17,38 @@ local function wear(flier)
     flier.eModel:ChangeEquips(flier.weaponsInfo)
 end
 
+-- The own player's place is where he flies: he passes above what he sees below him. Of others only the figure is lifted.
+engine.onFrame:Add(function(seconds)
+    local me = zq.me
+    if not me or not me.flies or engine.gone(me.eModel) then return end
+    local at = me.eModel:GetClientPos()
+    local below = engine.Physics.Raycast({ x = at.x, y = at.y + 0.5, z = at.z }, { x = 0, y = -1, z = 0 }, 0.5 + height, me.eModel:GetMapHeightColliderLayer())
+    if not below then return end
+    local missing = below.point.y + height - at.y
+    me.eModel.positionAgent.transform.position = { x = at.x, y = at.y + missing * (1 - math.exp(-5 * seconds)), z = at.z }
+end)
+
 local function takeOff(flier, seen)
     flier.flies = true
     wear(flier)
     flier:stand()
     flier.eModel:ChangeFlyState(true)
     flier.eModel:SetAnimatorTrigger(seen and "flyStart" or "noFlyStart", true)
-    if flier == zq.me then flier.eModel:SetMoveSpeed(9) end
-    flier:lift(height, 0.9)
+    if flier == zq.me then flier.eModel:SetMoveSpeed(9) else flier:lift(height, 0.9) end
 end
 local function land(flier)
     flier.flies = false
     flier.eModel:ChangeFlyState(false)
     if flier == zq.me then flier.eModel:SetMoveSpeed(6) end
-    -- Down to the ground or the water below, from where the figure is.
+    -- Down to the ground or the water below, from where the figure is; or onto the rock there.
     local from = flier.eModel:GetClientPos().y
     flier.eModel:ClientCheckHeight()
     local at = flier.eModel:GetClientPos()
+    local rock = flier == zq.me and engine.Physics.Raycast({ x = at.x, y = from + 0.1, z = at.z }, { x = 0, y = -1, z = 0 }, from - at.y, flier.eModel:GetMapHeightColliderLayer())
+    if rock and rock.point.y > at.y + 0.1 then
+        at.y = rock.point.y
+        flier.eModel.positionAgent.transform.position = at
+    end
     flier:swimOn()
     flier.lifted = (flier.lifted or 0) + from - at.y
     flier:lift(0, 0.55)

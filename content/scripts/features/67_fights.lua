@@ -13,8 +13,7 @@ function zq.Me:clickLockTarget(id)
 end
 function zq.Me:walkUpTo(actor)
     self.target = nil
-    local at = actor.position
-    self.eModel:NaviTo { at.x, self.eModel:GetMapHeight(at.x, at.y, at.z), at.z, self.eModel:GetFaceTo() }
+    self:goTo(actor.position)
 end
 function zq.Me:clickMutiple(ids) self:clickLockTarget(ids[1]) end
 function zq.Me:clickMove() self.target = nil end          -- who taps the ground wants to get away

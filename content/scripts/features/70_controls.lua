@@ -25,7 +25,7 @@ zq.panels.controls = {
         local ring, steered = ui.part(view, "JoyStick/Home/Ring").rectangle, nil   -- since when
         stick.actionNavigateChange = function(x, y)
             steered = (x ~= 0 or y ~= 0) and (steered or engine.Time.realTime) or nil
-            input:InGameNaviMove { x = x, y = y }
+            zq.steer.push(x, y)
         end
         -- Where a thumb may call the stick, but none is seen, a tap means the ground.
         stick.onClickHandler = function(at)

@@ -34,7 +34,8 @@ public:
     /// Of the outermost canvas, as are camera and scale.
     RenderMode Mode() const { return Root()->mode_; }
     void SetMode(RenderMode mode);
-    /// None when it was destroyed or never set: a canvas in mode Camera is then drawn straight onto the screen.
+    /// None when it was destroyed or never set: a canvas in mode Camera is then drawn straight onto the screen, one in
+    /// mode World by the main camera.
     Camera* WorldCamera() const;
     void SetWorldCamera(Camera* camera);
     /// From a camera that is no child of the canvas.

@@ -296,7 +296,9 @@ gpu::BufferId UiSystem::Indices(uint32_t quads) {
 
 /// Who draws a canvas; none: it goes straight onto the screen.
 static Camera* CameraOf(const Canvas& root) {
-    return root.Mode() == RenderMode::Overlay ? nullptr : root.WorldCamera();
+    if (root.Mode() == RenderMode::Overlay) return nullptr;
+    Camera* camera = root.WorldCamera();
+    return camera || root.Mode() != RenderMode::World ? camera : Camera::Main();
 }
 
 void UiSystem::FindGroups(std::vector<Group>& groups, Camera* camera, bool all) {

@@ -1,0 +1,128 @@
+-- The way of the stick. Where a cliff or a corner stops the player he is led along it, as walls do on their own. And where no
+-- path leads, as in the air and on the wide plain, the scripts steer as the stick does.
+--
+--     zq.steer.push(x, y)                -- what the stick says: right and ahead, as the camera looks; 0, 0 when it is let go
+--     zq.me:goTo { x = 3, y = 0, z = 5 } -- by a path or without one; until the player wants something else
+--     zq.me:goes()                       -- whether he is still on his way
+
+local input = ZQ.FrameworkFacade.inputManager
+local widest, sight = 80, 0.35   -- degrees that he is led aside; metres that have to be free there
+local patience, apart = 0.09, 0.3   -- seconds; metres after which all is tried again
+-- `goal`: where to; `turn`: degrees aside; `stood`: seconds without getting on; `failed`: turns that didn't help at `spot`
+local steer = { x = 0, y = 0, stood = 0, failed = {} }
+zq.steer = steer
+
+local function say(x, y) input:InGameNaviMove { x = x, y = y } end
+
+function steer.push(x, y)
+    if x ~= 0 or y ~= 0 then steer.goal = nil
+    elseif steer.goal then return end
+    steer.x, steer.y = x, y
+    if x == 0 and y == 0 then steer.turn = nil end
+    if not steer.turn then say(x, y) end
+end
+
+--- Whether the client's motor gets on in this direction: it keeps 60 cm away from walls, and what is steeper than 60 degrees is one.
+local function open(me, at, yaw)
+    local way = { x = math.sin(math.rad(yaw)), y = 0, z = math.cos(math.rad(yaw)) }
+    local wall = engine.Physics.SphereCast({ x = at.x, y = at.y + 0.8, z = at.z }, 0.6, way, sight, me:GetMoveColliderLayer())
+    if wall and wall.normal.y < 0.5 then return false end
+    local cliff = engine.Physics.Raycast({ x = at.x, y = at.y + 0.4, z = at.z }, way, 0.65, me:GetMapHeightColliderLayer())
+    return not cliff or cliff.normal.y >= 0.5
+end
+
+--- The least turn that leads on, on the side that was chosen before if there is a way. The motor leads along walls itself:
+--- a wide turn may get him on though it is barred. What he has tried here in vain is left out.
+local function aside(me, at, yaw)
+    local failed, side = steer.failed, steer.turn and steer.turn < 0 and -1 or 1
+    if not failed[0] and open(me, at, yaw) then return 0 end
+    for turn = 10, widest, 10 do
+        for _, turn in ipairs { turn * side, -turn * side } do
+            if not failed[turn] and open(me, at, yaw + turn) then return turn end
+        end
+    end
+    for _, turn in ipairs { 30 * side, -30 * side, 60 * side, -60 * side, 75 * side, -75 * side } do
+        if not failed[turn] then return turn end
+    end
+end
+
+local function stop()
+    steer.goal, steer.turn = nil, nil
+    steer.x, steer.y = 0, 0
+    say(0, 0)
+end
+
+local function metres(a, b) return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2) end
+
+--- Whether the last step led on: less than 80 degrees aside.
+local function getsOn(at, last, yaw, seconds)
+    local way = metres(at, last)
+    local ahead = (at.x - last.x) * math.sin(math.rad(yaw)) + (at.z - last.z) * math.cos(math.rad(yaw))
+    return way > 0.6 * seconds and ahead > 0.17 * way
+end
+
+engine.onFrame:Add(function(seconds)
+    local me = zq.me and zq.me.eModel
+    if not me or engine.gone(me) or not me.cameraView or seconds == 0 then return end
+    local at, goal = me:GetClientPos(), steer.goal
+    local last = steer.at or at
+    steer.at = at
+    if goal then
+        if metres(at, goal) < math.max(0.3, metres(at, last)) then return stop() end
+    elseif steer.x == 0 and steer.y == 0 then
+        steer.stood, steer.spot = 0, nil
+        return
+    end
+    local ahead = me.cameraView.transform.forward
+    local eye = math.deg(math.atan2(ahead.x, ahead.z))
+    if goal then
+        local yaw = math.atan2(goal.x - at.x, goal.z - at.z) - math.rad(eye)
+        steer.x, steer.y = math.sin(yaw), math.cos(yaw)
+    end
+    local yaw = eye + math.deg(math.atan2(steer.x, steer.y))
+    if not steer.spot or metres(at, steer.spot) > apart or math.cos(math.rad(yaw - steer.yaw)) < 0.98 then
+        steer.spot, steer.yaw, steer.failed = at, yaw, {}
+    end
+    steer.stood = getsOn(at, last, yaw, seconds) and 0 or steer.stood + seconds
+    if steer.stood > patience then
+        steer.failed[steer.turn or 0], steer.stood = true, 0
+        steer.turn = steer.turn or 0
+    end
+    if steer.turn then
+        local turn = aside(me, at, yaw)
+        if goal and not turn then return stop() end
+        steer.turn = turn or 0
+    end
+    if goal or steer.turn then
+        local turn = math.rad(steer.turn or 0)
+        say(steer.x * math.cos(turn) + steer.y * math.sin(turn), steer.y * math.cos(turn) - steer.x * math.sin(turn))
+    end
+    if steer.turn == 0 and not steer.failed[0] then steer.turn = nil end
+end)
+
+-- --- without paths ---------------------------------------------------------------------------------------------------
+
+--- Paths lie on the ground, and some maps have none.
+local function hasPaths(me)
+    return not me.flies and engine.Navigation.NearestPoint(me.eModel:GetClientPos(), 3).hit
+end
+function zq.Me:goTo(to)
+    if hasPaths(self) then
+        self.eModel:NaviTo { to.x, self.eModel:GetMapHeight(to.x, to.y, to.z), to.z, self.eModel:GetFaceTo() }
+    else
+        steer.goal = { x = to.x, z = to.z }
+    end
+end
+function zq.Me:goes() return steer.goal ~= nil or self.eModel:NaviAgentActive() end
+
+--- A tap on the ground.
+zq.extend(zq.Me, "checkMoveState", function(before, self, tapped, point)
+    if not before(self, tapped, point) then return false end
+    if not tapped or not point or hasPaths(self) then return true end
+    self:goTo(point)
+    return false
+end)
+zq.extend(zq.Me, "stand", function(before, self)
+    if steer.goal then stop() end
+    before(self)
+end)
