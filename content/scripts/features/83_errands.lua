@@ -55,7 +55,7 @@ local function walk(errand)
     if not stop then return false end
     me:walkUpTo(stop)
     engine.wait(0.2)
-    while way == errand and there() and zq.me == me and not me.target and me.eModel:NaviAgentActive() do
+    while way == errand and there() and zq.me == me and not me.target and me:goes() do
         if zq.maps.name == errand.map and away(stop) < distanceFor(stop.actor) then
             me:stand()
             return stop.actor and meet(stop.actor)
