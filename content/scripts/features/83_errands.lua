@@ -2,7 +2,7 @@
 -- the next one stands at the screen's edge, and a tap leads there, through the portals between.
 --
 --     zq.errands.done, zq.errands.list[1].title        -- the next one is list[done + 1]
---     zq.errands.lead(zq.errands.list[3])              -- the own player sets out
+--     zq.errands.lead(3)                               -- the own player sets out to the third
 --     zq.errands.earned(5)                             -- whether the fifth is done, or nobody here asks for it
 
 local errands = { done = 0, list = {} }
@@ -46,16 +46,17 @@ local function distanceFor(actor)
     return actor.isNpc and 3 or 12
 end
 
-local way   -- the errand on which he is led
+local way   -- on which he is led: { place = 3 }
 local function there() return zq.me and zq.me.eModel and not engine.gone(zq.me.eModel) and not zq.travels() and not zq.maps.load end
 
 --- To the next stop on this map. True when the way goes on, on the next one.
-local function walk(errand)
-    local me, stop = zq.me, nextStop(errand)
+local function walk(mine)
+    local me, errand = zq.me, errands.list[mine.place]
+    local stop = errand and nextStop(errand)
     if not stop then return false end
     me:walkUpTo(stop)
     engine.wait(0.2)
-    while way == errand and there() and zq.me == me and not me.target and me:goes() do
+    while way == mine and there() and zq.me == me and not me.target and me:goes() do
         if zq.maps.name == errand.map and away(stop) < distanceFor(stop.actor) then
             me:stand()
             return stop.actor and meet(stop.actor)
@@ -64,20 +65,21 @@ local function walk(errand)
     end
     local patience = engine.Time.time + 3   -- the portal's answer
     while there() and zq.me == me and away(stop) < 3 and zq.maps.name ~= errand.map and engine.Time.time < patience do engine.wait(0.1) end
-    return way == errand and (zq.me ~= me or not there())   -- else the player went elsewhere
+    return way == mine and (zq.me ~= me or not there())   -- else the player went elsewhere
 end
 
 --- Whether the own player is on his way.
 function errands.leads() return way ~= nil end
 
-function errands.lead(errand)
+function errands.lead(place)
     if not there() or zq.me.fallen then return end
-    way = errand
+    local mine = { place = place }
+    way = mine
     engine.start(function()
-        while walk(errand) do
-            while way == errand and (not there() or zq.panels.scenery.view) do engine.wait(0.1) end
+        while way == mine and walk(mine) do
+            while way == mine and (not there() or zq.panels.scenery.view) do engine.wait(0.1) end
         end
-        if way == errand then way = nil end
+        if way == mine then way = nil end
     end)
 end
 
@@ -112,7 +114,7 @@ local function show()
 end
 zq.extend(menu, "onCreate", function(before, self, view)
     before(self, view)
-    ui.onClick(view, "Errand", function() errands.lead(errands.list[errands.done + 1]) end)
+    ui.onClick(view, "Errand", function() errands.lead(errands.done + 1) end)
     ui.onClick(view, "Errand/All", function() ui.open("errands") end)
     show()
 end)
@@ -122,18 +124,19 @@ zq.extend(menu, "onShape", function(before, self, tall, ...)
     ui.part(self.view, "Errand").rectangle.anchoredPosition = { x = tall and 10 or 16, y = tall and -228 or -132 }
 end)
 
+local told   -- the player who has heard how many he has done
 zq.server.on("ERRANDS", function(message)
     local before = errands.done
     errands.done, errands.list = message.done, message.errands or {}
     show()
-    if errands.told == zq.server.id and errands.done > before then
+    if told == zq.server.id and errands.done > before then
         local paid, fight = pay(errands.done), zq.panels.fight
         engine.start(function()   -- after whatever else is told of it, and once the interface is there again
             repeat engine.wait(0.6) until engine.Time.realTime > fight.saidAt + 2.5 and engine.SceneObject.FindActive("UICanvas")
             fight.say(paid ~= "" and "For you: " .. paid or "Well done!")
         end)
     end
-    errands.told = zq.server.id
+    told = zq.server.id
 end)
 
 -- --- all of them -----------------------------------------------------------------------------------------------------
@@ -153,7 +156,7 @@ zq.panels.errands = {
             row.onValueChanged:Add(function(on)
                 if not on and list.anyOn then return end   -- another one was chosen
                 ui.close(view)
-                errands.lead(errand)
+                errands.lead(i)
             end)
         end
     end,
