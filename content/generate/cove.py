@@ -74,4 +74,4 @@ if __name__ == "__main__":
     land.relax()
     land.patches += [(lambda x, z: smooth((4.2 - land.height(x, z)) * 0.5) * ramp(96 - z, 0, 16), P.mix(P.PAVING, P.CREAM, 0.3), "sand")]
     scenery(land)
-    land.write(SETTINGS, objects(land), "cove", *map(int, sys.argv[1:]))
+    land.write(SETTINGS, objects(land), "cove", *map(int, sys.argv[1:]), border=60)  # as far as the sea

@@ -370,8 +370,8 @@ class Land:
                 return surface
         return "stone" if self.slope(x, z) > 42 else "grass"
 
-    def write(self, settings, objects, comment, size=1024):
-        """NAME.lvl, .asset, .heights, .navmesh, the ground's picture and the surface map, in level/NAME/."""
+    def write(self, settings, objects, comment, size=1024, border=24):
+        """`border`: how many of the map's outermost metres go on beyond it, to and fro. NAME.lvl, .asset, .heights, .navmesh, the ground's picture and the surface map, in level/NAME/."""
         folder = os.path.join(HERE, "..", "level", self.name)
         os.makedirs(folder, exist_ok=True)
         path = lambda end: os.path.join(folder, self.name + end)
@@ -397,7 +397,7 @@ class Land:
             file.write('  "materials": ["%sground.mat"],\n  "mapConfig": [\n' % level)
             file.write(",\n".join("    " + json.dumps(p) for p in self.props) + "\n  ]\n}\n")
         with open(os.path.join(folder, "ground.mat"), "w", encoding="utf-8") as file:
-            file.write('{"shader": "KTVM/Scene/Terrain", "values": {"_MainTex": "%sground.png", "_Grain": "models/textures/grass.png"}}\n' % level)
+            file.write('{"shader": "KTVM/Scene/Terrain", "values": {"_MainTex": "%sground.png", "_Grain": "models/textures/grass.png", "_Border": %d}}\n' % (level, border))
         with open(path(".lvl"), "w", encoding="utf-8") as file:
             file.write("{\n%s" % note + '  "name": "%s",\n  "settings": {\n' % self.name)
             file.write(",\n".join("    %s: %s" % (json.dumps(k), json.dumps(v)) for k, v in settings.items()))

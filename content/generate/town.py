@@ -1412,7 +1412,7 @@ ALL = {
 }
 
 
-BEFORE_THE_EYE = ("lamp", "fountain", "signpost", "sign_board", "stall_fruit", "stall_bread", "canopy", "rock_big", "bush")
+BEFORE_THE_EYE = ("wall", "wall_pillar", "lamp", "fountain", "signpost", "sign_board", "stall_fruit", "stall_bread", "canopy", "rock_big", "bush")
 
 
 def write(folder, only=()):

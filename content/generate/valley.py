@@ -290,7 +290,7 @@ def objects(land):
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
          "children": [sheet("Surface", "models/land/water_valley.glb", "level/valley/water.mat")]},
         {"name": "Edge", "layer": 16, "components": [box(128, 1.5, 256, 1)], "children": [
-            {"name": "North", "layer": 16, "components": [box(128, 254.5, 256, 1)]}, {"name": "West", "layer": 16, "components": [box(1.5, 128, 1, 256)]}, {"name": "East", "layer": 16, "components": [box(254.5, 128, 1, 256)]}]},
+            {"name": "Edge", "layer": 16, "components": [box(128, 254.5, 256, 1)]}, {"name": "Edge", "layer": 16, "components": [box(1.5, 128, 1, 256)]}, {"name": "Edge", "layer": 16, "components": [box(254.5, 128, 1, 256)]}]},
         {"name": "Sky", "components": [{"type": "SkyboxHelper", "staticSkybox": "./Air", "farCloud": "./Far", "nearCloud": "./Near"}], "children": [
             sheet("Air", "models/land/sky.glb", "level/valley/sky_air.mat"),
             sheet("Far", "models/land/sky.glb", "level/valley/sky_far.mat", 0.95, parts=[{"type": "SkyboxRotate", "rotateSpeed": 0.15}]),

@@ -1,42 +1,27 @@
--- Makes the pictures that are seen on the way to a map, pictures/ways/NAME.jpg:
---     tools/build release all && tools/play content/generate/ways.lua release
+-- Takes the pictures that players see on the way to a map, content/pictures/MAP.png:
+--     tools/play content/generate/ways.lua release
+-- The town has the title's picture, which is painted.
 dofile "tests/play/support/steps.lua"
-local data = os.getenv("RUN_DATA")
-resize(1334, 750)
-enter "Anna"
-wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
-
---- Through the portal of this name, which stands at x, z.
-local function go(name, map, x, z)
-    draw(false)
-    leap(x, z)
-    seconds(0.5)
-    game("local name = ... for id, actor in pairs(zq.actors) do if actor.name == name then zq.server.send('GO', { portal = actor.id }) end end", name)
-    wait(("zq.maps.name == '%s' and zq.me and zq.me.eModel and not zq.panels.scenery.view"):format(map), 120)
-end
---- The land alone, from so high above a place towards another one.
-local function take(name, x, up, z, toX, toUp, toZ)
-    game([[local x, up, z, toX, toUp, toZ = ...
-        zq.send("CAMERA_FREEZE")
-        ZQ.AppFacade.uiManager.uiRootCanvas.object:SetActive(false)
-        ZQ.AppFacade.uiManager.ui3DRoot.object:SetActive(false)
-        zq.me.eModel:SetModelVisible(false)
-        local eye, me = engine.Camera.main, zq.me.eModel
-        eye.transform.position = { x = x, y = me:GetMapHeight(x, 20, z) + up, z = z }
-        eye.transform:LookAt { x = toX, y = me:GetMapHeight(toX, 20, toZ) + toUp, z = toZ }]], x, up, z, toX, toUp, toZ)
-    draw(true)
+dofile "tests/play/support/walls.lua"
+wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
+for _, it in ipairs {   -- map, from x, height above the ground, z, to x, height, z
+    { "valley", 117, 4.5, 82, 126, 1, 112 }, { "cove", 137, 5, 116, 133, 0, 60 }, { "cavern", 28, 3.4, 2.4, 28, 1.2, 14 }, { "plain", 245, 2.6, 258, 259, 2.8, 284 } } do
+    walls.enter(it[1], true)
+    game([[
+        local _, x, y, z, toX, toY, toZ = ...
+        put(x, z)
+        zq.quality.set "highest"
+        me.modelView:SetModelVisible(false)
+        me.cameraView.enabled = false
+        for _, canvas in ipairs { ZQ.AppFacade.uiManager.uiRootCanvas, ZQ.AppFacade.uiManager.ui3DRoot } do canvas.object:SetActive(false) end
+        local eye = engine.Camera.main.transform
+        eye.position = { x = x, y = ground(x, z) + y, z = z }
+        eye:LookAt { x = toX, y = ground(toX, toZ) + toY, z = toZ }
+    ]], unpack(it))
     seconds(1)
-    picture(("%s/%s.png"):format(data, name))
-    game [[ZQ.AppFacade.uiManager.uiRootCanvas.object:SetActive(true)]]
+    resize(1000, 562)
+    frames(3)
+    picture("content/pictures/" .. it[1] .. ".png")
+    resize(64, 36)
+    game "for _, canvas in ipairs { ZQ.AppFacade.uiManager.uiRootCanvas, ZQ.AppFacade.uiManager.ui3DRoot } do canvas.object:SetActive(true) end"
 end
-go("The valley", "valley", 0, -22)
-take("valley", 128, 5, 24, 121, 1, 60)
-go("The cove", "cove", 200, 59)
-take("cove", 136, 7, 116, 130, 1, 90)
-go("The valley", "valley", 136, 118)
-go("The cavern", "cavern", 79, 230)
-take("cavern", 28, 3.4, 0.6, 28, 0.6, 9)
-go("The valley", "valley", 28, 3)
-go("The wide plain", "plain", 119, 17)
-take("plain", 240, 5, 240, 240, 2, 280)
-check(os.execute("cd content/generate && python3 ways.py ../../" .. data) == 0, "the pictures weren't written")

@@ -90,7 +90,9 @@ game "zq.send('OUT_NEAR_MODE')"
 for _ = 1, 25 do frames(1) watch("back", 60) end
 
 --- Metres between the feet and the ground.
-local function height() return game "return zq.me.eModel.modelView.transform.position.y - zq.me.eModel:GetClientPos().y" end
+local function height()
+    return game "local me = zq.me.eModel local at = me:GetClientPos() return me.modelView.transform.position.y - me:GetMapHeight(at.x, at.y, at.z)"
+end
 game "zq.server.send('RIDE', { mount = 501 })"
 wait("zq.me.flies", 5)
 for _ = 1, 15 do frames(1) watch("taking off", 10) end

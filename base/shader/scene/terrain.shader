@@ -10,6 +10,7 @@ property _Color color 1 1 1 1
 property _Grain texture white           // over it, every few metres
 property _GrainSize float 4
 property _HEIGHT_MAP_ON float 0
+property _Border float 24               // how many of the map's outermost metres go on beyond it
 
 shared
 #include "ground.glsl"
@@ -22,7 +23,7 @@ end
 
 pass UniversalForward
 vertex
-out vec4 vUv;                          // in the map's pictures, in the grain
+out vec4 vUv;                          // in the world, in the grain
 out vec3 vSun;                         // what shadows take away
 out vec3 vAround;
 out vec4 vFog;
@@ -30,10 +31,11 @@ out vec4 vShadow;
 void main() {
     LiftGround();
     gl_Position = WorldToClip(vWorld);
-    vUv = vec4(vWorld.xz / vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1))), vWorld.xz / _GrainSize);
+    vec2 size = vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1)));
+    vUv = vec4(vWorld.xz, vWorld.xz / _GrainSize);
     MattLight(normalize(vNormal), vWorld, vSun, vAround);
 #ifdef LIGHTMAP_ON
-    vAround += textureLod(eng_Lightmap, vUv.xy, 0.0).rgb;
+    vAround += textureLod(eng_Lightmap, vWorld.xz / size, 0.0).rgb;
 #endif
     vFog = FogAt(vWorld);
     vShadow = ShadowStart(vWorld);
@@ -49,7 +51,8 @@ in vec4 vFog;
 in vec4 vShadow;
 out vec4 color;
 void main() {
-    HALF vec3 c = texture(_MainTex, vUv.xy).rgb * texture(_Grain, vUv.zw).rgb;
+    vec2 turned, size = vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1)));
+    HALF vec3 c = texture(_MainTex, OnMap(vUv.xy, turned) / size).rgb * texture(_Grain, vUv.zw).rgb;
     color = vec4(c * (vAround + vSun * MainShadow(vWorld, vShadow)) + vFog.rgb, 1.0);
 }
 end

@@ -30,6 +30,7 @@ return {
         { "The warden's chest is in the cavern behind the northern cliff, in the last room. Now it opens.", from = 5, to = 5 },
         { "They get me every time. But I know who helps me up.", from = 6 },
     },
+    Ilka = { "A visitor! Sit down by the fire.", "I count the clouds from up there. Nobody else does, out here.", "Take of the herbs around the fire. They close wounds." },
 
     Guide = { "The gate is right behind you.", "The tavern is beyond the fountain." },
     ["Reader of the stars"] = { "Too bright for stars.", "They are up there all the same." },

@@ -6,6 +6,7 @@ local open, closed = { r = 0.45, g = 0.85, b = 0.45, a = 1 }, { r = 0.6, g = 0.5
 
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then return end
+    zq.panels.scenery.map = nil
     ui.open("scenery", ui.BESIDE, "Scenery")
     ui.open("login", ui.INSTEAD)
     engine.start(function()
@@ -17,22 +18,21 @@ zq.listen("CHANGE_SCENE", function(scene)
     end)
 end)
 
--- On the way to a map its own picture is seen (generate/ways.lua makes them), on all others that of the town.
-local pictures, goesTo = { valley = true, cove = true, cavern = true, plain = true }, nil
-zq.panels.scenery = {
+local ownPicture = { valley = true, cove = true, cavern = true, plain = true }   -- content/generate/ways.lua takes them
+zq.panels.scenery = {   -- `map`: where the player is on the way to
     onShape = function(self, tall, width, height)
-        local wide = width / height > 1.8 and not pictures[goesTo]
-        ui.show(self.view, "Picture", pictures[goesTo] and "pictures/ways" or "pictures", pictures[goesTo] and goesTo or wide and "login_wide" or "login")
-        ui.cover(ui.part(self.view, "Picture").rectangle, wide and 2668 or 1334, 750)
+        local wide = width / height > 1.8
+        local own = ownPicture[self.map] and self.map
+        ui.show(self.view, "Picture", "pictures", own or wide and "login_wide" or "login")
+        ui.cover(ui.part(self.view, "Picture").rectangle, own and 1000 or wide and 2668 or 1334, own and 562 or 750)
     end,
     onEscape = ui.passBackKey,
 }
-local function goTo(map)
-    goesTo = map
-    if zq.panels.scenery.view then ui.shape(zq.panels.scenery) end
-end
-zq.server.on("MAP", function(map) goTo(map.name) end)
-zq.listen("CHANGE_SCENE", function(scene) if scene == "login" then goTo(nil) end end)
+zq.server.on("MAP", function(map)
+    local scenery = zq.panels.scenery
+    scenery.map = map.name
+    if scenery.view and not engine.gone(scenery.view) then ui.shape(scenery) end
+end)
 local leaving = false   -- on the way back to the gate
 local cutAt = nil       -- since when the line is cut
 --- What is seen between the gate and the town, or between two maps, says how far it is.

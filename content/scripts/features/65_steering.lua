@@ -126,3 +126,17 @@ zq.extend(zq.Me, "stand", function(before, self)
     if steer.goal then stop() end
     before(self)
 end)
+
+-- --- where a land ends -----------------------------------------------------------------------------------------------
+
+local border, told = 2 ^ 16, -99   -- the layer of walls that nobody sees; when it was said
+local again = 8                    -- seconds
+engine.onFrame:Add(function()
+    local me = zq.me and zq.me.eModel
+    if not me or engine.gone(me) or steer.x == 0 and steer.y == 0 or engine.Time.time < told + again then return end
+    local at, yaw = me:GetClientPos(), math.rad(steer.yaw or 0)
+    local wall = engine.Physics.Raycast({ x = at.x, y = at.y + 1, z = at.z }, { x = math.sin(yaw), y = 0, z = math.cos(yaw) }, 2, border)
+    if not wall or wall.collider.object.name ~= "Edge" then return end
+    told = engine.Time.time
+    zq.panels.fight.say("The land ends here.")
+end)

@@ -69,15 +69,36 @@ local function free(entity, pitch, yaw, distance)
     return hit and hit.distance or distance
 end
 
+--- Whether so much of the way ahead is in the picture, in metres: who looks straight down on a hat sees nothing of it.
+local ahead, aim = 8, 1.5   -- metres; of what the eye looks at, above the ground
+local function showsWay(pitch, distance)
+    local upper = pitch - engine.Camera.main.fieldOfView / 2   -- where the picture's upper edge looks
+    if upper <= 0 then return true end
+    local p = math.rad(pitch)
+    return (aim + distance * math.sin(p)) / math.tan(math.rad(upper)) - distance * math.cos(p) >= ahead
+end
+
 --- How much higher the eye has to be to see the player from some way off: with the back to a house it looks down along its wall.
 local function risen(entity, pitch, yaw, distance)
     local best, farthest = 0, 0
     for more = 0, 80 - pitch, 5 do
         local room = free(entity, pitch + more, yaw, distance)
+        if more > 0 and not showsWay(pitch + more, room) then break end
         if room >= math.min(distance, 2.8) then return more end
         if room > farthest + 0.1 then best, farthest = more, room end
     end
     return best
+end
+
+--- How far back the view is free now. A low wall doesn't bring the eye near that is about to look over it.
+local function room(entity, eye, distance)
+    local shown, soon = eye.shown, eye.soon or eye.rise
+    local now = free(entity, shown[1] + eye.rise, shown[2], distance)
+    if now == distance or math.abs(soon - eye.rise) > 10 then return now end
+    local far = free(entity, shown[1] + soon, shown[2], distance)
+    local at, p, y = entity.cameraView.lookAtTransform.position, math.rad(shown[1] + eye.rise), math.rad(shown[2])
+    local there = { x = at.x - math.sin(y) * math.cos(p) * far, y = at.y + math.sin(p) * far, z = at.z - math.cos(y) * math.cos(p) * far }
+    return far > now and #engine.Physics.OverlapSphere(there, 0.2, walls) == 0 and far or now
 end
 
 --- The own player, once its rig has come to rest, unless a cutscene or the death of a boss holds it.
@@ -128,9 +149,10 @@ engine.onFrame:Add(function(seconds)
     local shown, part = eye.shown, 1 - math.exp(-14 * seconds)
     shown[1] = shown[1] + (eye.pitch - shown[1]) * part
     shown[2] = shown[2] + (eye.yaw - shown[2]) * part
-    local rise, step = risen(entity, shown[1], shown[2], eye.distance), 60 * seconds
-    eye.rise = math.max(eye.rise - step, math.min(eye.rise + step, rise))
-    local distance = free(entity, shown[1] + eye.rise, shown[2], eye.distance)
+    local step = 60 * seconds
+    eye.soon = risen(entity, shown[1], shown[2], eye.distance)
+    eye.rise = math.max(eye.rise - step, math.min(eye.rise + step, eye.soon))
+    local distance = room(entity, eye, eye.distance)
     shown[3] = math.min(distance, shown[3] + (distance - shown[3]) * part)
     place(entity)
 end)
@@ -139,7 +161,7 @@ end)
 engine.onLateFrame:Add(function()
     local entity, shown = resting(), camera.eye and camera.eye.shown
     if not entity or not shown then return end
-    shown[3] = math.min(shown[3], free(entity, shown[1] + camera.eye.rise, shown[2], shown[3]))
+    shown[3] = math.min(shown[3], room(entity, camera.eye, shown[3]))
     place(entity)
 end)
 

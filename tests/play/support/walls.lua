@@ -10,7 +10,7 @@ function walls.enter(map, drawn)
             ui.close(zq.panels.login.view)
             zq.quality.set("lowest")
             zq.server.state, zq.server.id = "playing", 1
-            function zq.server.send(what) if what == "HEARTBEAT" then zq.server.tell("HEARTBEAT", { time = 0 }) end return true end
+            function zq.server.send(what) sent = what if what == "HEARTBEAT" then zq.server.tell("HEARTBEAT", { time = 0 }) end return true end
         end
         zq.server.tell("MAP", { name = map, seed = 7 })
         local starts = { town = { 0, -9 }, valley = { 128, 23 }, cove = { 136, 114 }, cavern = { 28, 8.2 }, plain = { 240, 240 } }
@@ -71,7 +71,7 @@ end
 local function metres(x, z, x2, z2) return math.sqrt((x - x2) ^ 2 + (z - z2) ^ 2) end
 
 --- Pushes from where he is, as the stick does; the answer says how far he got, and how long he stood at the end.
-local function go(yaw, time)
+function walls.go(yaw, time)
     game("look(...) zq.steer.push(0, 1)", yaw)
     local x, _, z = game "return at()"
     local fromX, fromZ, stood = x, z, 0
@@ -107,14 +107,21 @@ end
 function walls.push(x, z, yaw, time)
     game("put(...)", x, z)
     frames(1)
-    local _, stood = go(yaw, time)
+    local _, stood = walls.go(yaw, time)
     if stood <= 1 then return end
     local endX, y, endZ = game "return at()"
     local turn = aside(endX, y, endZ, yaw)
     if turn then return ("stands at %.2f, %.2f, %.2f, though a way leads on %d degrees aside"):format(endX, y, endZ, turn) end
-    for _, turn in ipairs { 180, 135, 225, 90, 270, 45, 315 } do
-        game("local x, y, z = ... me:ForceSyncPosition2(x, y, z, 0)", endX, y, endZ)
-        if go(yaw + turn, 0.7) > 1.5 then return end
+    game("local x, y, z = ... me:ForceSyncPosition2(x, y, z, 0)", endX, y, endZ)
+    return walls.leave(yaw)
+end
+
+--- Whether he gets away from where he is, best the way that he came. The answer says where he doesn't.
+function walls.leave(yaw)
+    local x, y, z = game "return at()"
+    for _, turn in ipairs { 180, 135, 225, 90, 270, 45, 315, 0 } do
+        game("local x, y, z = ... me:ForceSyncPosition2(x, y, z, 0)", x, y, z)
+        if walls.go(yaw + turn, 0.7) > 1.5 then return end
     end
-    return ("never gets away from %.2f, %.2f, %.2f"):format(endX, y, endZ)
+    return ("never gets away from %.2f, %.2f, %.2f"):format(x, y, z)
 end
