@@ -32,6 +32,7 @@ end
 
 arrive "town"
 goTo(-2.5, -9)   -- so that the way to the other side is long enough to be watched
+wait("zq.me.eModel:GetClientPos().x < -2.4", 20)
 wait("find 'Bert'", 120)
 wait("find('Bert').eModel:GetClientPos().z < -11", 60)   -- he walks
 goTo(4, -10)
@@ -79,5 +80,7 @@ game "ui.open('chat')"
 wait("zq.panels.chat.view", 10)
 frames(2)
 check(game "return zq.panels.chat.text.text:find 'Bert has come to the valley.'", "nobody tells where he went")
+game "zq.server.tell('SAY', { id = 1, name = 'Somebody', text = ('你'):rep(60000) })"
+check(game "return select(2, zq.panels.chat.text.text:gsub('你', ''))" == 300, "a line without end is laid out")
 shot "anna5"
 check(#log("exception") == 0, "a script failed")

@@ -162,19 +162,20 @@ zq.listen("ENTERED", function()
     if scenery and zq.server.state ~= "playing" and not cutAt then ui.close(scenery) end   -- nobody comes
 end)
 local function closeWorld()
-    for _, name in ipairs { "settings", "menu", "controls", "fight", "lesson", "wish" } do
+    for _, name in ipairs { "menu", "controls", "fight", "lesson", "wish" } do
         if zq.panels[name].view then ui.close(zq.panels[name].view) end
     end
 end
+local left = false   -- who leaves as soon as he comes is at the gate before these panels are there
+engine.onFrame:Add(function() if left and login.view and zq.server.state == "none" then closeWorld() end end)
 local function backToTheGate()
     if leaving then return end
-    leaving = true
+    leaving, left = true, true
     closeWorld()
+    if zq.panels.settings.view then ui.close(zq.panels.settings.view) end
     if not zq.panels.scenery.view then ui.open("scenery", ui.BESIDE, "Scenery") end
     engine.start(function()
         while not zq.panels.scenery.view do engine.wait() end   -- it hides how the world goes
-        while ui.awaits() do engine.wait() end                  -- who leaves as soon as he comes
-        closeWorld()
         engine.wait()
         leaving = false
         zq.send("CHANGE_SCENE", "login")

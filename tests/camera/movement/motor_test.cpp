@@ -49,6 +49,19 @@ TEST_F(Motors, WalkToAPointAndStopThere) {
     EXPECT_FALSE(motor->NavAgent()->Enabled());
 }
 
+TEST_F(Motors, ANewWayBeginsWheneverItIsAskedForAlsoOnArrival) {
+    for (int frames = 0; frames < 12; ++frames) {
+        motor->StopNavigation();
+        motor->GetTransform().SetPosition({0, 0, 0});
+        test.game.Frames(2);
+        motor->NaviToPosition({2, 0, 0});  // it arrives after some 9 frames
+        test.game.Frames(frames, 0.05);
+        motor->NaviToPosition({0, 0, 2});
+        test.game.Frames(40, 0.05);
+        EXPECT_NEAR(glm::distance(At(), vec3(0, 0, 2)), 0, 0.15f) << "after " << frames << " frames";
+    }
+}
+
 TEST_F(Motors, AnObstacleThatIsSwitchedOffStaysDown) {
     motor->SetNavMeshObstacleEnable(true);
     motor->StopNavigation();  // which brings it up in the next frames
