@@ -1,5 +1,5 @@
 -- Nobody gets stuck: at cliffs and in corners the stick leads along, fliers pass above rocks and get away from where they land, and
--- a tap leads there where no path does: in the air, and on the wide plain. tools/walls.lua looks at many more places.
+-- a tap leads there where no path does: in the air, and on the wide plain. tools/stuck.lua looks at many more places.
 dofile "tests/play/support/steps.lua"
 dofile "tests/play/support/walls.lua"
 wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
@@ -66,14 +66,14 @@ seconds(1)
 
 -- A tap on a portal's shimmer means it, and so does one on its name.
 game [[
-    portal = zq.spawn { id = 9, kind = "PORTAL", name = "The valley", model = 40001, position = { x = 247, y = 0, z = 262, yaw = 180 }, health = 0, max_health = 0 }
+    portal = zq.spawn { id = 9, kind = "PORTAL", name = "The valley", model = 40001, position = { x = 247, y = ground(247, 262), z = 262, yaw = 180 }, health = 0, max_health = 0 }
 ]]
 seconds(1)
 for what, high in pairs { shimmer = 1.4, name = 3.6 } do
-    game "put(247, 253) look(-30) sent = nil"
+    game "put(247, 250) look(-30) sent = {} zq.camera.eye.pitch, zq.camera.eye.shown[1] = 0, 0"
     seconds(0.5)
     touch(247, 262, high)
     seconds(2.5)
-    check(game "return sent == 'GO'", "a tap on a portal's " .. what .. " doesn't lead there")
+    check(game "return sent.GO", "a tap on a portal's " .. what .. " doesn't lead there")
 end
 for _, line in ipairs(log("exception")) do check(false, line.text) end

@@ -6,8 +6,8 @@
 --     zq.me:goes()                       -- whether he is still on his way
 
 local input = ZQ.FrameworkFacade.inputManager
-local widest, sight = 80, 0.35   -- degrees that he is led aside; metres that have to be free there
-local patience, apart = 0.09, 0.3   -- seconds; metres after which all is tried again
+local widest = 80                -- degrees that he is led aside
+local patience, apart = 0.13, 0.3   -- seconds; metres after which all is tried again
 -- `goal`: where to; `turn`: degrees aside; `stood`: seconds without getting on; `failed`: turns that didn't help at `spot`
 local steer = { x = 0, y = 0, stood = 0, failed = {} }
 zq.steer = steer
@@ -22,27 +22,44 @@ function steer.push(x, y)
     if not steer.turn then say(x, y) end
 end
 
---- Whether the client's motor gets on in this direction: it keeps 60 cm away from walls, and what is steeper than 60 degrees is one.
-local function open(me, at, yaw)
+--- Whether the client's motor gets on in this direction for some metres: it keeps 60 cm away from walls, and what is steeper
+--- than 60 degrees is one.
+local function open(me, at, yaw, sight)
     local way = { x = math.sin(math.rad(yaw)), y = 0, z = math.cos(math.rad(yaw)) }
     local wall = engine.Physics.SphereCast({ x = at.x, y = at.y + 0.8, z = at.z }, 0.6, way, sight, me:GetMoveColliderLayer())
     if wall and wall.normal.y < 0.5 then return false end
-    local cliff = engine.Physics.Raycast({ x = at.x, y = at.y + 0.4, z = at.z }, way, 0.65, me:GetMapHeightColliderLayer())
+    local cliff = engine.Physics.Raycast({ x = at.x, y = at.y + 0.4, z = at.z }, way, 0.6 + sight / 8, me:GetMapHeightColliderLayer())
     return not cliff or cliff.normal.y >= 0.5
 end
 
---- The least turn that leads on, on the side that was chosen before if there is a way. The motor leads along walls itself:
---- a wide turn may get him on though it is barred. What he has tried here in vain is left out.
+--- Whether the motor, though a wall bars this direction, leads along it to where he wants to go.
+local function slides(me, at, yaw, wanted)
+    local from, layers = { x = at.x, y = at.y + 0.8, z = at.z }, me:GetMoveColliderLayer()
+    local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
+    local wall = engine.Physics.SphereCast(from, 0.6, { x = x, y = 0, z = z }, 0.15, layers)
+    if not wall or wall.normal.y >= 0.5 or wall.distance < 0.01 then return false end
+    local along = { x = wall.normal.z, y = 0, z = -wall.normal.x }
+    if along.x * x + along.z * z < 0 then along = { x = -along.x, y = 0, z = -along.z } end
+    return along.x * math.sin(math.rad(wanted)) + along.z * math.cos(math.rad(wanted)) > 0.2
+        and not engine.Physics.SphereCast(from, 0.6, along, 0.15, layers)
+end
+
+--- The least turn that leads on, on the side that was chosen before if there is a way; where it is narrow, a short one. What he
+--- has tried here in vain is left out.
 local function aside(me, at, yaw)
     local failed, side = steer.failed, steer.turn and steer.turn < 0 and -1 or 1
-    if not failed[0] and open(me, at, yaw) then return 0 end
-    for turn = 10, widest, 10 do
-        for _, turn in ipairs { turn * side, -turn * side } do
-            if not failed[turn] and open(me, at, yaw + turn) then return turn end
+    if not failed[0] and open(me, at, yaw, 0.35) then return 0 end
+    for _, sight in ipairs { 0.35, 0.1 } do
+        for turn = 10, widest, sight == 0.1 and 5 or 10 do
+            for _, turn in ipairs { turn * side, -turn * side } do
+                if not failed[turn] and open(me, at, yaw + turn, sight) then return turn end
+            end
         end
     end
-    for _, turn in ipairs { 30 * side, -30 * side, 60 * side, -60 * side, 75 * side, -75 * side } do
-        if not failed[turn] then return turn end
+    for turn = 15, 75, 15 do
+        for _, turn in ipairs { turn * side, -turn * side } do
+            if not failed[turn] and slides(me, at, yaw + turn, yaw) then return turn end
+        end
     end
 end
 

@@ -6,11 +6,11 @@ function walls.enter(map, drawn)
     game([[
         local map = ...
         if not pushed then
-            pushed = true
+            pushed, sent = true, {}
             ui.close(zq.panels.login.view)
             zq.quality.set("lowest")
             zq.server.state, zq.server.id = "playing", 1
-            function zq.server.send(what) sent = what if what == "HEARTBEAT" then zq.server.tell("HEARTBEAT", { time = 0 }) end return true end
+            function zq.server.send(what) sent[what] = true if what == "HEARTBEAT" then zq.server.tell("HEARTBEAT", { time = 0 }) end return true end
         end
         zq.server.tell("MAP", { name = map, seed = 7 })
         local starts = { town = { 0, -9 }, valley = { 128, 23 }, cove = { 136, 114 }, cavern = { 28, 8.2 }, plain = { 240, 240 } }

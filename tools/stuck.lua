@@ -1,8 +1,8 @@
--- Where players get stuck: `tools/play tools/walls.lua release`. From places at the cliffs and walls of every map somebody
+-- Where players get stuck: `tools/play tools/stuck.lua release`. From places at the cliffs and walls of every map somebody
 -- is pushed in 16 directions. Nobody stands still for longer than a second while a way leads on, unless he pushes within
 -- 10 degrees of straight at a wall or into a corner; and everybody gets away again.
 --
---     MAPS="valley cove" PLACES=10 tools/play tools/walls.lua release     only these maps, so many places on each
+--     MAPS="valley cove" PLACES=10 tools/play tools/stuck.lua release     only these maps, so many places on each
 dofile "tests/play/support/steps.lua"
 dofile "tests/play/support/walls.lua"
 wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
