@@ -24,7 +24,9 @@ function talk.to(actor)
     engine.start(function()
         local me, patience = zq.me.eModel, engine.Time.time + 8
         -- Who opens a panel meanwhile wants no talk.
-        local function still() return zq.actors[actor.id] == actor and not engine.gone(me) and not ui.covered() end
+        local function still()
+            return zq.actors[actor.id] == actor and not actor.fallen and not engine.gone(me) and zq.me and not zq.me.fallen and not ui.covered()
+        end
         while still() and zq.me:distance(actor) > near and engine.Time.time < patience do
             local at, from = actor.eModel:GetClientPos(), me:GetClientPos()
             local part = 1 - (near - 0.3) / zq.me:distance(actor)
@@ -61,7 +63,8 @@ zq.server.on("HIT", function(hit)
     if hit.attacker ~= zq.server.id or hit.damage >= 0 or not actor or not actor.isNpc then return end
     engine.start(function()
         engine.wait(1.5)
-        if zq.actors[actor.id] == actor and not ui.covered() then talk.to(actor) end
+        local me = zq.me   -- who runs on or fights has no ear for him
+        if me and not me.fallen and not me.target and zq.actors[actor.id] == actor and me:distance(actor) < 5 and not ui.covered() then talk.to(actor) end
     end)
 end)
 
