@@ -40,6 +40,8 @@ local function slides(me, at, yaw, wanted)
     if not wall or wall.normal.y >= 0.5 or wall.distance < 0.01 then return false end
     local along = { x = wall.normal.z, y = 0, z = -wall.normal.x }
     if along.x * x + along.z * z < 0 then along = { x = -along.x, y = 0, z = -along.z } end
+    local up = math.max(0, wall.distance - 0.02)   -- it goes up to the wall first
+    from.x, from.z = from.x + x * up, from.z + z * up
     return along.x * math.sin(math.rad(wanted)) + along.z * math.cos(math.rad(wanted)) > 0.2
         and not engine.Physics.SphereCast(from, 0.6, along, 0.15, layers)
 end

@@ -72,7 +72,8 @@ end
 --- Whether so much of the way ahead is in the picture, in metres: who looks straight down on a hat sees nothing of it.
 local ahead, aim = 8, 1.5   -- metres; of what the eye looks at, above the ground
 local function showsWay(pitch, distance)
-    local upper = pitch - engine.Camera.main.fieldOfView / 2   -- where the picture's upper edge looks
+    local camera = engine.Camera.main
+    local upper = camera and pitch - camera.fieldOfView / 2 or 0   -- where the picture's upper edge looks
     if upper <= 0 then return true end
     local p = math.rad(pitch)
     return (aim + distance * math.sin(p)) / math.tan(math.rad(upper)) - distance * math.cos(p) >= ahead

@@ -12,6 +12,7 @@ function walls.enter(map, drawn)
             zq.server.state, zq.server.id = "playing", 1
             function zq.server.send(what) sent[what] = true if what == "HEARTBEAT" then zq.server.tell("HEARTBEAT", { time = 0 }) end return true end
         end
+        for _, camera in ipairs(blind or {}) do if not engine.gone(camera) then camera.enabled = true end end
         zq.server.tell("MAP", { name = map, seed = 7 })
         local starts = { town = { 0, -9 }, valley = { 128, 23 }, cove = { 136, 114 }, cavern = { 28, 8.2 }, plain = { 240, 240 } }
         zq.server.tell("SPAWN", { id = 1, kind = "PLAYER", name = "Rowan", model = 101, health = 100, max_health = 100, mount = 0,
@@ -39,7 +40,8 @@ function walls.enter(map, drawn)
     wait("zq.camera.eye", 20)
     game "zq.panels.controls.stick.actionNavigateChange = nil"   -- nobody touches it
     if not drawn then game [[
-        for _, camera in ipairs(engine.Camera.All()) do camera.enabled = false end   -- nor looks
+        blind = engine.Camera.All()   -- nor looks
+        for _, camera in ipairs(blind) do camera.enabled = false end
         local wind = engine.SceneObject.FindActive "Wind"
         if wind then wind:SetActive(false) end
     ]] end
