@@ -179,6 +179,7 @@ void World::Die(Being& being) {
             Drop(Choose((*being.kind)["drops"]), being.map, at.x() + 1.5f * std::sin(angle),
                  at.z() + 1.5f * std::cos(angle), being.now.id());
     Tell(being.map, world::DESPAWN, despawn);
+    Beaten(being);
 }
 
 void World::Affect(Being& being, const char* by, int32_t number) {

@@ -62,9 +62,10 @@ World::World(engine::Json given, Send send, uint32_t seed)
     }
     for (const engine::Json& person : data["people"]) {
         const engine::Json& at = person.Has("way") ? person["way"][0] : person["at"];
-        Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), at[0].Float(), at[1].Float(),
-            100)
-            .kind = &person;
+        Being& being = Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), at[0].Float(),
+                           at[1].Float(), 100);
+        being.kind = &person;
+        being.upright = person["faints"].Number();  // who faints lies there from the beginning
     }
     auto scatter = [&](const engine::Json& entry, auto&& add) {
         for (int i = 0; i < entry["count"].Int(1); ++i) {
@@ -77,9 +78,7 @@ World::World(engine::Json given, Send send, uint32_t seed)
         if (!kind.IsObject())
             throw std::runtime_error(
                 engine::Print("world.json:{}: there is no monster \"{}\"", herd.line, herd["monster"].Text()));
-        for (const engine::Json& drop : kind["drops"])
-            if (!IsItem(drop.Int()))
-                throw std::runtime_error(engine::Print("world.json:{}: there is no item {}", kind.line, drop.Int()));
+        for (const engine::Json& drop : kind["drops"]) CheckItem(kind, drop);
         scatter(herd, [&](float x, float z) {
             Being& being = Add(world::MONSTER, mapOf(herd), kind["name"].Text(), kind["model"].Int(), x, z,
                                kind["health"].Int(50));
@@ -88,11 +87,20 @@ World::World(engine::Json given, Send send, uint32_t seed)
         });
     }
     for (const engine::Json& thing : data["things"]) {
-        if (!IsItem(thing["item"].Int()))
-            throw std::runtime_error(
-                engine::Print("world.json:{}: there is no item {}", thing.line, thing["item"].Int()));
-        scatter(thing, [&](float x, float z) { Drop(thing["item"].Int(), mapOf(thing), x, z); });
+        CheckItem(thing, thing["item"]);
+        scatter(thing, [&](float x, float z) {
+            Being& item = Drop(thing["item"].Int(), mapOf(thing), x, z);
+            if (!thing.Has("name")) return;
+            item.now.set_name(thing["name"].Text());
+            item.kind = &thing;
+        });
     }
+    CheckErrands();
+}
+
+void World::CheckItem(const engine::Json& entry, const engine::Json& number) {
+    if (!IsItem(int32_t(number.Int())))
+        throw std::runtime_error(engine::Print("world.json:{}: there is no item {}", entry.line, number.Int()));
 }
 
 World::Being& World::Add(world::Kind kind, const std::string& map, const std::string& name, int32_t model, float x,
@@ -223,6 +231,7 @@ World::Being& World::AddPlayer(const std::string& name, const std::string& key) 
     being.key = key;
     if (!bags.contains(key)) {
         being.key = engine::HexEncode(engine::RandomBytes(16));
+        errandsDone[being.key] = 0;
         Give(being.key, honeyCake, 2);
     }
     return being;
@@ -256,7 +265,7 @@ int32_t World::Seed(const Being& newcomer) {
         std::none_of(lost.begin(), lost.end(),  // they may come back to it
                      [&](const auto& entry) { return entry.second.map == newcomer.map; });
     int32_t& seed = seeds[newcomer.map];
-    if (alone || !seed) seed = int32_t(seedSource());  // from 1
+    if (alone || !seed) seed = Rebuild(newcomer.map);
     return seed;
 }
 
@@ -294,6 +303,7 @@ void World::Arrive(Being& being) {
         move.set_speed(other.speed);
         send(being.player, world::MOVE, move);
     }
+    TellErrands(being);
 }
 
 void World::TakeAway(Player player) {
@@ -349,6 +359,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
             return OnBitten(being, body);
         case world::REVIVE:
             return OnRevive(being, body);
+        case world::TALK:
+            return OnTalk(being, body);
         default:
             return Refuse(player, code, "nobody here understands this message");
     }
@@ -463,7 +475,8 @@ void World::KeepBags(const std::string& file) {
     const engine::Json kept = engine::Json::Parse(engine::ReadFile(file).value_or("{}"), file);
     for (const auto& [key, bag] : kept.Members()) {
         auto& things = bags[key];
-        for (const engine::Json& thing : bag)
+        if (bag.Has("errands")) errandsDone[key] = int32_t(bag["errands"].Int());
+        for (const engine::Json& thing : bag.IsArray() ? bag : bag["things"])
             if (IsItem(int32_t(thing[0].Int()))) things[int32_t(thing[0].Int())] = int32_t(thing[1].Int());
     }
 }
@@ -471,11 +484,17 @@ void World::KeepBags(const std::string& file) {
 void World::Give(const std::string& key, int32_t type, int32_t count) {
     auto& bag = bags[key];
     if ((bag[type] += count) <= 0) bag.erase(type);
+    SaveBags();
+}
+void World::SaveBags() const {
     if (bagFile.empty()) return;
     engine::Json kept = engine::Json::Object();
     for (const auto& [owner, things] : bags) {
-        engine::Json& list = kept.Set(owner, engine::Json::Array());
+        engine::Json list = engine::Json::Array();
         for (const auto& [thing, number] : things) list.Add(engine::Json::Array{thing, number});
+        engine::Json& bag = kept.Set(owner, engine::Json::Object());
+        bag.Set("errands", ErrandsDone(owner));
+        bag.Set("things", std::move(list));
     }
     engine::WriteFile(bagFile, kept.Pretty(), false);
 }
@@ -490,9 +509,18 @@ void World::OnPickUp(Being& being, const std::string& body) {
     if (!Read(being.player, world::PICK_UP, body, pickUp)) return;
     const Being* item = Near(being, pickUp.id(), world::ITEM, 4);
     if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
+    if (item->kind && !Opens(being, *item)) return;
     const auto [type, count] = Content(item->now.model());
     Give(being.key, type, count);
-    Remove(pickUp.id(), 0, being.now.id());
+    if (item->kind) {
+        world::Despawn despawn;  // the others still see it
+        despawn.set_id(pickUp.id());
+        despawn.set_taker(being.now.id());
+        send(being.player, world::DESPAWN, despawn);
+        Achieve(being, item->now.name());
+    } else {
+        Remove(pickUp.id(), 0, being.now.id());
+    }
     SendBag(being);
 }
 
@@ -579,7 +607,8 @@ void World::OnRevive(Being& being, const std::string& body) {
     if (!fallen || fallen->now.health() > 0) return Refuse(being.player, world::REVIVE, "nobody near you has fallen");
     if (fallen != &being) {
         if (being.now.health() == 0) return Refuse(being.player, world::REVIVE, "who has fallen can't do that");
-        return Strike(being, *fallen, -fallen->now.max_health() / 2);
+        Strike(being, *fallen, -fallen->now.max_health() / 2);
+        return fallen->player ? void() : Achieve(being, fallen->now.name());
     }
     SetDown(being, data["maps"][being.map]["arrival"]);
     world::Move move;

@@ -42,7 +42,7 @@ private:
     struct Being {
         world::Spawn now;  // where it is at this moment, and how it is
         std::string map;
-        const engine::Json* kind = nullptr;  // of a monster; a portal's and a person's own entry
+        const engine::Json* kind = nullptr;  // of a monster; a portal's, a person's and a chest's own entry
         world::Position home, goal;
         float speed = 0;  // on its way to the goal; 0 when it stands
         double rest = 0;  // seconds until the next walk, until it is back, or until a thing goes
@@ -85,10 +85,13 @@ private:
     void SendBag(const Being& being);
     /// So many things more, or less, in the bag of a key.
     void Give(const std::string& key, int32_t type, int32_t count);
+    void SaveBags() const;
     /// What a creature leaves, into the bag of everybody who has struck it and is still on the map.
     void Share(const Being& beaten);
     int32_t Carries(const Being& being, int32_t type) const;
     static world::Item ItemOf(int32_t type, int32_t count);
+    /// Throws when there is no item of this number, which stands in that entry of the file.
+    static void CheckItem(const engine::Json& entry, const engine::Json& number);
     Being* Near(const Being& from, uint64_t id, world::Kind kind, float distance);
     Being* Find(uint64_t id);
 
@@ -140,6 +143,23 @@ private:
     void FeelBuffs(Being& being, double seconds);
     void TellBuffs(const Being& being);
 
+    // errands.cpp
+    void OnTalk(Being& being, const std::string& body);
+    void CheckErrands() const;
+    void TellErrands(const Being& player);
+    /// Who has a bag from before there were errands has done them all.
+    int32_t ErrandsDone(const std::string& key) const;
+    /// The first one: of a herd, or the one who bears that name.
+    const Being* Named(const std::string& name) const;
+    /// If that was the player's next errand, it is paid, and he hears the one after it.
+    void Achieve(const Being& player, const std::string& whom);
+    /// An achievement of everybody who has struck it and is still there.
+    void Beaten(const Being& monster);
+    /// A chest with an entry of its own stays there, and opens once for each player; refuses it to others.
+    bool Opens(const Being& being, const Being& chest);
+    /// The seed of a map that nobody is on. Of one with "seeds" the inhabitants move to its last room.
+    int32_t Rebuild(const std::string& map);
+
     float Chance(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
     int32_t Choose(const engine::Json& list) { return list[size_t(Chance(0, float(list.size()) - 0.01f))].Int(1); }
 
@@ -156,6 +176,9 @@ private:
     std::map<std::string, Being> lost;                       // by key
     std::map<std::string, std::map<int32_t, int32_t>> bags;  // by key: item type → count
     std::string bagFile;                                     // none: they end with the server
+    std::map<std::string, int32_t> errandsDone;              // by key
+    std::set<std::string> opened;                            // keys of those who have had what is in the chest
+    std::map<std::string, world::Position> lastRooms;        // map → the middle of what its inhabitants live in
     std::map<std::string, int32_t> seeds;                    // map → how it is built this time
     std::minstd_rand seedSource;                             // of its own: the creatures' chances stay what they are
     size_t talked = 0;                                       // lines of small talk

@@ -20,8 +20,8 @@ namespace {
 /// The real program, on a free port, with keys of its own.
 class GameServerProcess {
 public:
-    /// With a world of its own, as world.json would have it, or with that one.
-    explicit GameServerProcess(const std::string& world = "") {
+    /// With a world of its own, as world.json would have it, or with that one; and with bags that it has kept.
+    explicit GameServerProcess(const std::string& world = "", const std::string& bags = "{}") {
         std::filesystem::remove_all(folder);
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "gameserver";
         const std::string keys = folder + "/keys.json", settings = folder + "/settings.json",
@@ -29,6 +29,8 @@ public:
         engine::WriteFile(settings, "{\"other\": 1}");
         const std::string worldFile = world.empty() ? "servers/gameserver/world.json" : folder + "/world.json";
         if (!world.empty()) engine::WriteFile(worldFile, world);
+        const std::string bagFile = folder + "/bags.json";
+        engine::WriteFile(bagFile, bags);
         const char* arguments[] = {program.c_str(),
                                    "--port",
                                    "0",
@@ -40,6 +42,8 @@ public:
                                    settings.c_str(),
                                    "--world",
                                    worldFile.c_str(),
+                                   "--bags",
+                                   bagFile.c_str(),
                                    nullptr};
         EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
         for (int i = 0; i < 20000 && port == 0; ++i) {
@@ -281,6 +285,97 @@ TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
     leave(thief);
     again.Enter(server.port, true, "Anna", "127.0.0.1", key);
     EXPECT_EQ(bag(again), "Honey cake 2; Healing herb 1; ");
+}
+
+TEST(GameServer, ErrandsStayWithTheBagAndCountForAllWhoHelped) {
+    const GameServerProcess server(R"({
+        "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]},
+                 "cave": {"from": [-90, -90], "to": [90, 90], "arrival": [60, 60, 0], "seeds": [[7, 61, 60], [8, 60, 61]]}},
+        "portals": [{"name": "In", "map": "town", "at": [0, -3, 0], "to": "cave"}],
+        "people": [{"name": "Mira", "map": "town", "model": 1, "way": [[1, 1]]},
+                   {"name": "Tobin", "map": "town", "model": 1, "way": [[1, -1]], "faints": 30}],
+        "skills": {"1": {}},
+        "monsters": {"warden": {"name": "Warden", "model": 1, "health": 30, "strolls": 0, "damage": [0, 0], "drops": [1]}},
+        "herds": [{"monster": "warden", "map": "town", "at": [0, 3]}],
+        "things": [{"item": 4, "map": "cave", "at": [0, 1], "name": "Chest", "needs": 3, "locked": "not yet"}],
+        "errands": [{"whom": "Mira"}, {"whom": "Tobin"}, {"whom": "Warden", "pays": [[2, 3]]}, {"whom": "Chest"}]})",
+                                   R"({"old": [[3, 5]]})");
+    std::map<std::string, uint64_t> ids;
+    const auto meet = [&](Visitor& visitor, const std::set<std::string>& names) {
+        for (size_t met = 0; met < names.size(); ++met) {
+            const auto spawn =
+                visitor.Next<world::Spawn>(world::SPAWN, [&](const auto& one) { return names.contains(one.name()); });
+            ids[spawn.name()] = spawn.id();
+        }
+    };
+    const auto done = [](Visitor& visitor) { return visitor.Next<world::Errands>(world::ERRANDS).done(); };
+    const auto talk = [&](Visitor& visitor, const std::string& name) {
+        world::Talk message;
+        message.set_id(ids[name]);
+        visitor.Tell(world::TALK, message);
+    };
+    const auto strike = [&](Visitor& visitor) {
+        world::Attack attack;
+        attack.set_target(ids["Warden"]), attack.set_skill(1);
+        visitor.Tell(world::ATTACK, attack);
+        visitor.Until([] { return false; }, 400);
+    };
+    const auto go = [&](Visitor& visitor) {
+        world::Go message;
+        message.set_portal(ids["In"]);
+        visitor.Tell(world::GO, message);
+        meet(visitor, {"Chest"});
+    };
+    const auto open = [&](Visitor& visitor) {
+        world::PickUp message;
+        message.set_id(ids["Chest"]);
+        visitor.Tell(world::PICK_UP, message);
+    };
+
+    Visitor anna(server), bert(server), carl(server), old(server), again(server);
+    std::string key;
+    for (Visitor* visitor : {&anna, &bert}) {
+        visitor->Enter(server.port, true, visitor == &anna ? "Anna" : "Bert");
+        if (visitor == &anna) key = anna.Next<world::Welcome>(world::WELCOME).key();
+        meet(*visitor, {"Mira", "Tobin", "Warden", "In"});
+        EXPECT_EQ(done(*visitor), 0);
+        talk(*visitor, "Mira");
+        EXPECT_EQ(done(*visitor), 1);
+    }
+    world::Revive help;
+    help.set_id(ids["Tobin"]);
+    talk(anna, "Tobin");
+    EXPECT_EQ(ReasonFor(anna, world::TALK), "there is nobody to speak with");  // he lies there
+    anna.Tell(world::REVIVE, help);
+    EXPECT_EQ(done(anna), 2);
+    talk(bert, "Tobin");  // whom she has helped up: he needn't wait until the next time
+    EXPECT_EQ(done(bert), 2);
+
+    strike(anna);
+    for (int i = 0; i < 3; ++i) strike(bert);
+    EXPECT_EQ(done(anna), 3);
+    EXPECT_EQ(done(bert), 3);
+    anna.Tell(world::LEAVE, world::Leave());
+    anna.Until([] { return false; }, 300);
+    again.Enter(server.port, true, "Anna", "127.0.0.1", key);
+    EXPECT_EQ(done(again), 3);
+    const auto bag = again.Next<world::Bag>(world::BAG);
+    EXPECT_TRUE(
+        std::ranges::any_of(bag.items(), [](const auto& item) { return item.type() == 2 && item.count() == 3; }));
+
+    carl.Enter(server.port, true, "Carl");
+    for (Visitor* visitor : {&again, &bert, &carl}) go(*visitor);
+    open(carl);
+    EXPECT_EQ(ReasonFor(carl, world::PICK_UP), "not yet");
+    for (Visitor* visitor : {&again, &bert}) {
+        EXPECT_EQ(done(*visitor), 3);
+        open(*visitor);
+        EXPECT_EQ(done(*visitor), 4);
+        open(*visitor);
+        EXPECT_EQ(ReasonFor(*visitor, world::PICK_UP), "it is empty");
+    }
+    old.Enter(server.port, true, "Old", "127.0.0.1", "old");
+    EXPECT_EQ(done(old), 4);  // his bag is older than the errands
 }
 
 TEST(GameServer, WhoPlaysInOneWindowGoesOnInAnother) {

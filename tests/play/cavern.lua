@@ -13,6 +13,16 @@ game [[
         local middle = dungeon:RoomPlace(i)
         return middle.x - 2.5, middle.z
     end
+    -- Whether the server has put it into the last room, and what it has to know of this cavern: seed and place.
+    zq.server.on("MAP", function(map) seed = map.seed end)
+    function chest()
+        local x, z = room(3)
+        x = x + 2.5
+        for _, actor in pairs(zq.actors) do
+            local at = actor.name == "The warden's chest" and actor.position
+            if at then return math.abs(at.x - x) < 4 and math.abs(at.z - z) < 4, ("[%d, %g, %g]"):format(seed, x, z) end
+        end
+    end
 ]]
 --- To x, z and through the portal of this name there.
 local function go(name, map, x, z)
@@ -36,6 +46,8 @@ for visit = 1, 2 do
     local plan = {}
     for i = 0, 3 do plan[#plan + 1] = ("%.0f, %.0f"):format(game("return room(...)", i)) end
     plan = table.concat(plan, "; ")
+    local there, entry = game "return chest()"
+    check(there, "the chest isn't in the last room: world.json needs " .. entry)
     print("rooms at " .. plan)
     check(not seen[plan], "the same rooms again")
     seen[plan] = true

@@ -110,11 +110,14 @@ tap "Wardrobe"
 wait("zq.panels.wardrobe.view", 10)
 seconds(0.5)
 tap "UICanvas/Main/wardrobe/Window/Rows/row/Next"
+game "ui.part(ui.part(zq.panels.wardrobe.view, 'Window/Rows').children[7], 'Back', UIButton).actionClick()"
 frames(2)
+check(table.concat(texts(), "\n"):find "Of fire: locked", "it isn't said what an errand gives")
 local x, y = place "UICanvas/Main/wardrobe/Window/Close"
 for _ = 1, 2 do tap(x, y) frames(2) end
 seconds(0.5)
 check(not game "return ui.covered()", "two taps on the cross have opened something else")
+check(game "return zq.server.look().shine" == 1, "Hilda wears what she hasn't earned")
 
 tap "Bag"
 wait("zq.panels.bag.view", 10)

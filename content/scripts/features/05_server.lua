@@ -120,7 +120,7 @@ end)
 
 ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 
-for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "TRAVEL", "WISH", "BAG", "ORDER", "PAID", "SHARE", "HIT", "BUFFS", "SKILLS" } do
+for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "TRAVEL", "WISH", "BAG", "ORDER", "PAID", "SHARE", "HIT", "BUFFS", "SKILLS", "ERRANDS" } do
     local messageType = server.typeOf(name)
     zq.commands[pb.enum("world.Code", name)] = function(address, size)
         if server.state == "none" then return end   -- the rest from a connection that was given up

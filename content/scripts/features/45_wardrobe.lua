@@ -4,11 +4,11 @@ local prefs, carry = ZQ.Utility.PrefsUtil, require "cfg.cfg_weapons"
 local outfits = { { "Wanderer", 101 }, { "Star mage", 102 }, { "Guard", 103 } }
 
 local weapons = {
-    { "None", carry.none }, { "Sword", carry.sword }, { "Sword, shield", carry.sword_and_shield }, { "Great sword", carry.great_sword },
+    { "None", carry.none }, { "Sword", carry.sword }, { "Sword, shield", carry.sword_and_shield }, { "Great sword", carry.great_sword, errand = 3 },
     { "Staff", carry.staff }, { "Two swords", carry.two_swords },
 }
 -- How far its things are refined, and flames round wrists, belt and ankles.
-local shine = { { "Plain", 0 }, { "Fine", 1 }, { "Royal", 2 }, { "Of the stars", 3 }, { "Of fire", 2, "ModEff_fire" } }
+local shine = { { "Plain", 0 }, { "Fine", 1 }, { "Royal", 2 }, { "Of the stars", 3, errand = 5 }, { "Of fire", 2, "ModEff_fire", errand = 6 } }
 local hair = {
     { "Own", false }, { "Chestnut", { 0.45, 0.22, 0.12, 1 } }, { "Gold", { 0.95, 0.74, 0.34, 1 } }, { "Copper", { 0.82, 0.36, 0.16, 1 } },
     { "Night", { 0.13, 0.12, 0.2, 1 } }, { "Sea", { 0.2, 0.55, 0.62, 1 } }, { "Rose", { 0.9, 0.45, 0.58, 1 } },
@@ -17,15 +17,18 @@ local poses = {
     { "Stands", "idle" }, { "On guard", "fight_idle" }, { "Greets", "idle_p" }, { "Walks", "walk" }, { "Runs", "run" }, { "Strikes", "skill1" },
     { "Casts", "skill4" }, { "Flies", "fly_idle" }, { "Swims", "swim" },
 }
--- What can be chosen: name on the panel, key in what is kept, choices.
+-- What can be chosen: name on the panel, key in what is kept, choices. Some are to be earned by an errand: by so many of them.
 local rows = {
     { "Head", "head", outfits }, { "Body", "body", outfits }, { "Arms", "arm", outfits }, { "Legs", "leg", outfits }, { "Feet", "foot", outfits },
     { "Hair", "hair", hair }, { "Shine", "shine", shine }, { "Weapon", "weapon", weapons },
     { "In hand", "drawn", { { "No", false }, { "Yes", true } } }, { "Wings", "back", { { "No", false }, { "Yes", true } } }, { "Pose", "pose", poses },
 }
 
-local wardrobe = { chosen = {} }
+local wardrobe = { chosen = {}, earned = {} }   -- `earned`: errand → the name of what it gives
 zq.panels.wardrobe = wardrobe
+for _, row in ipairs(rows) do
+    for _, choice in ipairs(row[3]) do if choice.errand then wardrobe.earned[choice.errand] = choice[1] end end
+end
 
 --- Where a choice is kept: each of the players on this device has his own.
 local function kept(key) return ("wardrobe of %s: %s"):format(tostring(zq.server.name), key) end
@@ -96,8 +99,10 @@ function wardrobe:onCreate(view)
         local function step(by)
             local key, count = row[2], #row[3]
             self.chosen[key] = (self.chosen[key] - 1 + by) % count + 1
-            prefs.SetInt(kept(key), self.chosen[key])
-            ui.part(line, "Value", engine.Text).text = row[3][self.chosen[key]][1]
+            local choice = row[3][self.chosen[key]]
+            local missing = choice.errand and not zq.errands.earned(choice.errand) and zq.errands.list[choice.errand].title
+            if not missing then prefs.SetInt(kept(key), self.chosen[key]) end   -- else only the mirror shows it
+            ui.part(line, "Value", engine.Text).text = missing and ("<color=#A08070>%s: locked</color>\n<size=15>%s</size>"):format(choice[1], missing) or choice[1]
             if by == 0 then return end
             prefs.SetInt(kept "used", 1)
             self:dress(key == "pose")
@@ -263,6 +268,7 @@ function wardrobe:dress(onlyPose)
 end
 
 function wardrobe:onDestroy()
+    recall()
     if self.figure then figures.remove(self.figure) end
     for _, made in ipairs { self.stand, unpack(self.made) } do engine.SceneObject.Destroy(made) end
     if self.worldCamera then self.worldCamera.enabled = true end

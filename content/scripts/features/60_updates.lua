@@ -49,7 +49,7 @@ function news:show()
         complete and "Everything has arrived."
         or loading and ("Parcel %d of %d: %.1f of %.1f MB"):format(state.targetABDownloadIndex, state.smallPkgCount,
                                                                   part * total, total)
-        or "Postcards and a visitor are waiting."
+        or "Two postcards for this page, and a visitor for the town's square."
     ui.part(self.view, "Window/Load/Label", engine.Text).text = loading and "Pause" or "Fetch"
     ui.part(self.view, "Window/Load", UIButton):SetState(not complete)
     for _, card in ipairs { "lake", "mountains" } do

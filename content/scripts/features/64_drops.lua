@@ -21,9 +21,15 @@ function Drop:create(spawn)
 end
 
 --- The own player has walked up to it: zq.Me:onTriggerEnter.
+local wanted
 function Drop:touched()
+    wanted = self
     zq.server.send("PICK_UP", { id = self.id })
 end
+zq.server.on("REFUSED", function(refused)
+    if refused.code ~= "PICK_UP" or not wanted or zq.actors[wanted.id] ~= wanted then return end   -- a friend was quicker
+    zq.panels.fight.say(("%s: %s"):format(wanted.name, refused.reason))
+end)
 
 function Drop:remove()
     -- The client clears away what has lain there for 50 minutes; by now its object may be another's.

@@ -15,7 +15,7 @@ local function mark(actor, shown)
     ui.part(object, "Button", UIButton).actionClick = function() zq.me:help(actor) end
 end
 
---- Where a mark can be tapped: to the left of the buttons that it would lie under, and below the bars.
+--- Where a mark can be tapped: to the left of the buttons that it would lie under, below the bars and the errand.
 local buttons = { "Slot1", "Slot2", "Slot3", "Slot4", "Slot5", "Switch", "Item1", "Item2" }
 local half = 48
 local function reachable(fight, x, y)
@@ -30,6 +30,11 @@ local function reachable(fight, x, y)
             if x > left and x < left + size.x + 2 * half and math.abs(at.y - height / 2 - y) < size.y / 2 + half then x, free = left, false end
         end
     until free
+    local errand = zq.panels.menu.view and ui.part(zq.panels.menu.view, "Errand")
+    if errand and errand.activeSelf then
+        local at, size = errand.rectangle.anchoredPosition, errand.rectangle.sizeDelta   -- from the upper left corner
+        if x - half < at.x + size.x - width / 2 then y = math.min(y, height / 2 + at.y - size.y - half) end
+    end
     return x, y
 end
 engine.onLateFrame:Add(function()

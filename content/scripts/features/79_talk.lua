@@ -2,6 +2,7 @@
 --
 --     zq.talk.to(actor)
 
+local words = require "cfg.cfg_people"
 local near = 2.2   -- metres
 local talk = {}
 zq.talk = talk
@@ -23,7 +24,9 @@ function talk.to(actor)
     engine.start(function()
         local me, patience = zq.me.eModel, engine.Time.time + 8
         -- Who opens a panel meanwhile wants no talk.
-        local function still() return zq.actors[actor.id] == actor and not engine.gone(me) and not ui.covered() end
+        local function still()
+            return zq.actors[actor.id] == actor and not actor.fallen and not engine.gone(me) and zq.me and not zq.me.fallen and not ui.covered()
+        end
         while still() and zq.me:distance(actor) > near and engine.Time.time < patience do
             local at, from = actor.eModel:GetClientPos(), me:GetClientPos()
             local part = 1 - (near - 0.3) / zq.me:distance(actor)
@@ -36,12 +39,34 @@ function talk.to(actor)
             zq.cutscene.play("talk")
             while zq.cutscene.run do engine.wait() end
             zq.focus.off()
+            zq.server.send("TALK", { id = actor.id })
         end
         talk.speaker = nil
         if actor.later then actor:moveTo(unpack(actor.later)) end
         actor.later = nil
     end)
 end
+
+--- What somebody says now: cfg/cfg_people.lua.
+function talk.words(name)
+    local texts = {}
+    for _, line in ipairs(words[name] or { "..." }) do
+        if type(line) == "string" then texts[#texts + 1] = line
+        elseif zq.errands.done >= (line.from or 0) and zq.errands.done <= (line.to or 1e9) then texts[#texts + 1] = line[1] end
+    end
+    return texts
+end
+
+--- Who has been helped up has something to say, once he stands.
+zq.server.on("HIT", function(hit)
+    local actor = zq.actors[hit.target]
+    if hit.attacker ~= zq.server.id or hit.damage >= 0 or not actor or not actor.isNpc then return end
+    engine.start(function()
+        engine.wait(1.5)
+        local me = zq.me   -- who runs on or fights has no ear for him
+        if me and not me.fallen and not me.target and zq.actors[actor.id] == actor and me:distance(actor) < 5 and not ui.covered() then talk.to(actor) end
+    end)
+end)
 
 --- Who is spoken to waits, and goes on where the server wants him afterwards.
 zq.extend(zq.Walker, "moveTo", function(before, self, to, speed)
@@ -52,7 +77,10 @@ end)
 
 zq.extend(zq.Me, "clickLockTarget", function(before, self, id)
     for _, actor in pairs(zq.actors) do
-        if tostring(actor.id) == id and actor.isNpc then return talk.to(actor) end
+        if tostring(actor.id) == id and actor.isNpc then
+            if actor.fallen then return self:help(actor) end
+            return talk.to(actor)
+        end
     end
     before(self, id)
 end)
