@@ -26,12 +26,13 @@ seconds(0.3)
 tap(180, 126)
 wait("not zq.panels.lesson.view and zq.me.target", 5)
 wait("slot(5).inCd", 10)
-game "zq.me.target = nil"
-seconds(0.6)
 
--- A tap, and the time until the next one.
+-- A tap right after a plain blow, which the server would take for the same one, and the time until the next.
+game "last = zq.nextBlow"
+wait("zq.nextBlow > last", 5)
 tap(hud .. "Slot2")
 wait("struck(3) == 1 and slot(2).inCd", 5)
+game "zq.me.target = nil"
 tap(hud .. "Slot2")
 seconds(0.8)
 check(game "return struck(3)" == 1, "a skill was used while it cooled down")

@@ -2,6 +2,7 @@
 -- What it looks like is told in 67_blows.lua and 68_skills.lua.
 
 local reach, beside, between = 2.6, 1.9, 0.9   -- metres; seconds
+local apart = 0.4   -- seconds from a plain blow to a skill: the server refuses what comes within 0.3
 
 function zq.Me:clickLockTarget(id)
     for _, actor in pairs(zq.actors) do
@@ -52,6 +53,8 @@ engine.onFrame:Add(function()
         planned.use()
     elseif engine.Time.time >= zq.nextBlow then
         zq.nextBlow = engine.Time.time + between
+        local fight = zq.panels.fight
+        fight.free = math.max(fight.free, ZQ.AppFacade.gameManager:GameTime() + apart)
         me:stand()
         me.struckWith = zq.skills.next(me)
         me:strike(target, me.struckWith)
