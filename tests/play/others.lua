@@ -71,6 +71,28 @@ game [[
 wait("zq.actors[10]", 5)
 check(not game "return zq.actors[9]", "a coin lies there that she has taken")
 
+-- They talk beside each other: neither covers what the other says.
+game "zq.me.eModel:ForceSyncPosition2(3, 0, -13, 0)"
+seconds(1)
+game [[
+    zq.server.tell("SAY", { id = 7, name = "Cara", text = "Good morning!" })
+    zq.server.tell("SAY", { id = zq.me.id, name = "Rowan", text = "Hello Cara!" })
+]]
+seconds(0.5)
+local one, other = game [[
+    local places = {}
+    for _, logo in ipairs(engine.SceneObject.FindActive("UI3DCanvas").children) do
+        if logo.name == "remark" then places[#places + 1] = engine.Camera.main:WorldToScreen(logo:Find("Scaler/Box").transform.position).x end
+    end
+    return unpack(places) ]]
+shot "talk"
+print(one, other)
+check(math.abs(one - other) > 50, "one covers what the other says")
+
+game "cara:carriedBy(101, true)"
+seconds(0.5)
+check(game "return cara.mount.modelId == 20001", "she rides on somebody")
+
 game [[
     function seen(entity) return entity.modelView.object:GetComponentBelow(engine.SkinnedMeshRenderer) ~= nil end
     ui.open "wardrobe"
@@ -81,3 +103,4 @@ check(not game "return seen(cara.eModel) or seen(cara.mount.eModel)", "she stand
 game "ui.close(zq.panels.wardrobe.view)"
 frames(2)
 check(game "return seen(cara.eModel) and seen(cara.mount.eModel)", "she is gone")
+for _, line in ipairs(log "exception") do check(false, line.text) end

@@ -83,7 +83,7 @@ local function getOff(rider)
 end
 
 local function getOn(rider, model, leaps)
-    if not models[model] then return engine.warn("nobody knows the mount " .. model) end
+    if not models[model] or not models[model].hangHp then return engine.warn("nobody knows the mount " .. model) end
     if leaps then rider.eModel:PlaySpecifiedAudio("event:/Fx/Character/Jump") end
     leave(rider)
     sit(rider, true)

@@ -5,6 +5,7 @@
 local words = require "cfg.cfg_people"
 local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap still means them
 local usual, row = 88, 24      -- how high the bubble is above its place; what a third row of text adds to it
+local wide, high = 300, 92     -- how large it is
 local tail = 116               -- how far its tail is from its middle
 local shown = {}               -- by whose place it is: its logo, its actor, `more` height than usual, and `side`: 1 when it is to the right of who speaks, or -1
 
@@ -36,12 +37,52 @@ end)
 
 --- As much of a text as three rows hold. Answers what the bubble grows by.
 local function write(label, text)
-    label.text = text
-    while label.preferredHeight > 3.5 * row do
-        text = text:match("^(.*%S)%s+%S+%s*$") or text:gsub("[^\128-\191][\128-\191]*$", "")   -- a word, or a letter
-        label.text = text .. " ..."
+    local function fits(part)
+        label.text = part
+        return label.preferredHeight < 3.5 * row
+    end
+    if not fits(text) then
+        local ends = {}   -- of its letters
+        for place in text:gmatch "[^\128-\191][\128-\191]*()" do ends[#ends + 1] = place - 1 end
+        local least, most = 0, #ends - 1   -- that fit: halved each time, as it takes long to lay out a text
+        while least < most do
+            local middle = math.ceil((least + most) / 2)
+            if fits(text:sub(1, ends[middle]) .. " ...") then least = middle else most = middle - 1 end
+        end
+        local part = text:sub(1, ends[least] or 0)
+        local words = part:match "^(.*%S)%s+%S*$"
+        fits((words and #words > #part / 2 and words or part) .. " ...")
     end
     return label.preferredHeight > 2.5 * row and row or 0
+end
+
+--- Where a place is seen, in the units of the interface from the screen's middle. The last: half its width.
+local function seen(camera, place)
+    local width, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
+    local at = camera:WorldToScreen(place.position)
+    return (at.x / engine.Screen.width - 0.5) * width, at.y / engine.Screen.height * height, width / 2
+end
+local function lean(remark, side)
+    remark.side = side
+    for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
+        ui.part(remark.logo, part).transform.localScale = { x = side, y = 1, z = 1 }
+    end
+end
+--- It leans towards the middle of the screen; who stands together and talks leans apart, as far as there is room.
+local function leanAside(camera, remark, place)
+    local x, y, half = seen(camera, place)
+    lean(remark, x > 1 and -1 or 1)
+    local function outwards(x, side) return math.abs(x + side * tail) + wide / 2 < half and side or -side end
+    for other, said in pairs(shown) do
+        if other ~= place and not engine.gone(other) and not engine.gone(said.logo) then
+            local otherX, otherY = seen(camera, other)
+            local side = x < otherX and -1 or 1
+            if math.abs(x - otherX) < wide and math.abs(y - otherY) < high then
+                lean(remark, outwards(x, side))
+                lean(said, outwards(otherX, -side))
+            end
+        end
+    end
 end
 
 function zq.remark(place, text, actor)
@@ -58,13 +99,9 @@ function zq.remark(place, text, actor)
     local box = ui.part(logo, "Scaler/Box").rectangle
     box.sizeDelta = { x = box.sizeDelta.x, y = box.sizeDelta.y + remark.more }
     zq.plates.hideBehindHouses(logo)
-    -- It leans towards the middle of the screen.
     local camera = engine.Camera.main
-    if camera and camera:WorldToScreen(place.position).x > camera.pixelRect.width / 2 + 1 then remark.side = -1 end
+    if camera then leanAside(camera, remark, place) end
     shown[place] = remark
-    for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
-        ui.part(logo, part).transform.localScale = { x = remark.side, y = 1, z = 1 }
-    end
     engine.start(function()
         engine.wait(lasts)
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end
