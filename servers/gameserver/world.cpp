@@ -26,6 +26,10 @@ static std::pair<int32_t, int32_t> Content(int32_t type) {
     const int32_t holds = itemTypes[type - 1].holds;
     return holds > 0 ? std::pair(silverCoin, holds) : std::pair(type, 1);
 }
+/// Without line ends and the like, with which it would pass for several.
+static bool IsOneLine(const std::string& text) {
+    return std::none_of(text.begin(), text.end(), [](char c) { return uint8_t(c) < ' '; });
+}
 static bool IsItem(int32_t type) {
     return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
@@ -185,11 +189,10 @@ bool World::Enter(Player player, const world::Login& login) {
         break;
     }
     const size_t length = engine::Decode(name).size();
-    const bool printable = std::none_of(name.begin(), name.end(), [](char c) { return uint8_t(c) < ' '; });
     const auto owner = std::find_if(beings.begin(), beings.end(), [&](const auto& entry) {
         return entry.second.now.kind() == world::PLAYER && engine::EqualNoCase(entry.second.now.name(), name);
     });
-    if (length < 1 || length > 16 || !printable || engine::Trim(name) != name) {
+    if (length < 1 || length > 16 || !IsOneLine(name) || engine::Trim(name) != name) {
         Refuse(player, world::LOGIN, "a name has 1 to 16 characters");
         return false;
     }
@@ -429,7 +432,8 @@ void World::OnSay(Being& being, const std::string& body) {
     world::Say say;
     if (!Read(being.player, world::SAY, body, say)) return;
     const size_t length = engine::Decode(say.text()).size();
-    if (length < 1 || length > 200) return Refuse(being.player, world::SAY, "a text has 1 to 200 characters");
+    if (length < 1 || length > 200 || !IsOneLine(say.text()))
+        return Refuse(being.player, world::SAY, "a text is one line of 1 to 200 characters");
     if (time - being.saidAt < 0.5) return Refuse(being.player, world::SAY, "not so fast");
     being.saidAt = time;
     say.set_id(being.now.id());

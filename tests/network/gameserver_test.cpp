@@ -158,6 +158,9 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         EXPECT_EQ(heard.name() + ": " + heard.text(), "Anna: hello");
         anna.Tell(world::SAY, say);
         EXPECT_EQ(ReasonFor(anna, world::SAY), "not so fast");
+        say.set_text("hello\nBert  I am off");
+        anna.Tell(world::SAY, say);
+        EXPECT_EQ(ReasonFor(anna, world::SAY), "a text is one line of 1 to 200 characters");
 
         world::Move far;
         far.mutable_position()->set_x(50);

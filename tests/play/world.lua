@@ -80,6 +80,8 @@ game "ui.open('chat')"
 wait("zq.panels.chat.view", 10)
 frames(2)
 check(game "return zq.panels.chat.text.text:find 'Bert has come to the valley.'", "nobody tells where he went")
+game "zq.server.tell('SAY', { id = 1, name = 'Somebody', text = 'hi\\nBert  bye <#nothing>' })"
+check(game "return zq.panels.chat.text.text:find 'hi Bert  bye <\226\128\139#nothing>'", "what somebody says can pass for another's line")
 game "zq.server.tell('SAY', { id = 1, name = 'Somebody', text = ('你'):rep(60000) })"
 check(game "return select(2, zq.panels.chat.text.text:gsub('你', ''))" == 300, "a line without end is laid out")
 shot "anna5"

@@ -13,7 +13,7 @@ local longest = 200     -- letters that the server takes
 --- As much of a text as anybody reads, in letters: servers may send more than can be laid out.
 function zq.brief(text)
     local letters, most = 0, 300
-    text = text:sub(1, 4 * most)   -- bytes
+    text = text:sub(1, 4 * most):gsub("%c", " ")   -- bytes; on one line, else they write lines in others' names
     for place in text:gmatch "()[^\128-\191]" do
         if letters == most then return text:sub(1, place - 1) end
         letters = letters + 1
@@ -36,7 +36,7 @@ local function lineOf(id, name, text)
     local key = "player_" .. tostring(id)
     name = zq.brief(name)
     speakers[key] = name
-    text = plain(zq.brief(text)):gsub("<\226\128\139#([%a_]+)>", "<#%1>")
+    text = plain(zq.brief(text)):gsub("<\226\128\139#([%a_]+)>", function(face) return byWord[word(face)] end)
     return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
 end
 

@@ -67,7 +67,8 @@ function wish.unpack(packed)
         local r, g, b = packed:byte(3 * i - 1, 3 * i + 1)
         colours[i] = { r = (r or 0) / 255, g = (g or 0) / 255, b = (b or 0) / 255, a = 1 }
     end
-    for i = 3 * count + 2, math.min(#packed, 3 * count + 1 + wide * high) do
+    for i = 3 * count + 2, #packed do
+        if place >= wide * high then break end
         local run = packed:byte(i)
         local colour = colours[math.floor(run / 32)]
         for _ = 0, run % 32 do
