@@ -11,6 +11,8 @@ game [[
     -- Beside the fountain's bench, with a free view.
     zq.me.eModel:ForceSyncPosition2(1.5, 0, -12, 0)
     mira.eModel:ForceSyncPosition2(0.2, 0, -8.6, 0)
+    cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = { x = 0.4, y = 0, z = -10.4, yaw = 0 }, health = 100, max_health = 100, mount = 0 }
+    function seen(actor) return actor.eModel.modelView.object:GetComponentBelow(engine.SkinnedMeshRenderer) ~= nil end
     function blurred() return engine.Camera.main.object:GetComponent(DepthOfFieldSimple) ~= nil end
 ]]
 seconds(1)
@@ -24,6 +26,8 @@ wait("zq.cutscene.run", 15)
 seconds(1)
 check(game "return blurred()", "all of it is sharp")
 check(game "return zq.me:distance(mira) < 2.6", "they shout at each other")
+check(not game "return seen(cara)", "a friend stands before the camera")
+check(game "return zq.me:distance(cara) > 0.7", "a friend stands in the player")
 picture(os.getenv("RUN_DATA") .. "/talk.png")
 local said = game "return zq.cutscene.said"
 tap(160, 12)   -- on the words
@@ -35,5 +39,6 @@ check(game "return zq.me:distance(mira) < 2.6", "she walks off while she speaks"
 tap "Skip"
 seconds(1)
 check(not game "return blurred()", "it stays blurred")
+check(game "return seen(cara)", "a friend is gone")
 wait("zq.me:distance(mira) > 2.6", 10)
 check(#log("exception") == 0, "a script failed")

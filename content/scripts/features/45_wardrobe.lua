@@ -116,12 +116,10 @@ end
 
 --- Whoever is near would stand before the mirror, and so would things that lie about. The own player is there as a figure.
 local function showWorld(shown)
-    local function show(actor)
+    for _, actor in pairs(zq.actors) do
         if actor.object and not engine.gone(actor.object) then actor.object:SetActive(shown) end
-        if actor.moveTo and actor.eModel and not engine.gone(actor.eModel) then actor.eModel:SetModelVisible(shown) end
-        if actor.mount then show(actor.mount) end
+        if actor.show then actor:show(shown) end
     end
-    for _, actor in pairs(zq.actors) do show(actor) end
 end
 
 --- Where the figure stands: in the town before its finest houses, elsewhere near the player, on level ground and with nothing

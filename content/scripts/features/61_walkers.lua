@@ -28,6 +28,12 @@ function Walker:pace(speed)
 end
 function Walker:onModelLoaded() self:pace(self.toldSpeed or 6) end
 
+--- Whether it is seen, with what it rides.
+function Walker:show(shown)
+    if self.eModel and not engine.gone(self.eModel) then self.eModel:SetModelVisible(shown) end
+    if self.mount then self.mount:show(shown) end
+end
+
 --- It stops on its way. After `StopMove` alone the client would count it as still on the way: `Chasing` stays true.
 function Walker:stand()
     self.eModel:StopMove()

@@ -79,6 +79,26 @@ end
 function Me:canStickMove() return not zq.panels.scenery.view and not zq.panels.cut.view end
 function Me:checkMoveState(tapped, point) return not zq.panels.cut.view end
 
+--- The place so many metres before somebody, on the own side: friends who come the same way stand beside each other there.
+function Me:placeBefore(actor, away)
+    local at, from = actor.eModel:GetClientPos(), self.eModel:GetClientPos()
+    local yaw, apart = math.atan2(from.x - at.x, from.z - at.z), 0.9 / away
+    for _, other in pairs(zq.actors) do
+        if getmetatable(other) == Player and not other.isNpc and other ~= actor and other.eModel then
+            local there = other.eModel:GetClientPos()
+            local turn = yaw - math.atan2(there.x - at.x, there.z - at.z)
+            turn = math.atan2(math.sin(turn), math.cos(turn))
+            -- Each sees the other where he was a moment ago: sides by that would often be the same one.
+            if math.abs(turn) < apart then yaw = yaw - turn + (self.id > other.id and apart or -apart) end
+        end
+    end
+    return { x = at.x + away * math.sin(yaw), y = at.y, z = at.z + away * math.cos(yaw) }
+end
+function Me:goBefore(actor, away)
+    local to = self:placeBefore(actor, away)
+    self.eModel:ChaseTo(to.x, to.y, to.z, self.eModel:GetFaceTo())
+end
+
 --- It walks into the trigger of something that wants to know: drops, portals.
 function Me:onTriggerEnter(id, triggerType)
     local actor = zq.actors[id]

@@ -38,15 +38,13 @@ engine.onFrame:Add(function()
     local target = me and me.target
     if not target or zq.panels.fight.charging then return end
     if zq.actors[target.id] ~= target or not target:lives() then me.target = nil return end
-    local at, from, away = target.eModel:GetClientPos(), me.eModel:GetClientPos(), me:distance(target)
+    local away = me:distance(target)
     local planned, girth = me.planned, target.girth or 0
     if planned and planned.target ~= target then planned, me.planned = nil, nil end
     if away > (planned and planned.reach or reach) + girth then
-        local part = 1 - (beside + girth) / away   -- up to it, not into it
-        local x, z = from.x + (at.x - from.x) * part, from.z + (at.z - from.z) * part
         if me.chased ~= target then me:stand() end   -- on the way to another one
         me.chased = target
-        if not me.eModel:Chasing() then me.eModel:ChaseTo(x, at.y, z, me.eModel:GetFaceTo()) end
+        if not me.eModel:Chasing() then me:goBefore(target, beside + girth) end   -- up to it, not into it
     elseif planned then
         me:stand()
         me.planned = nil

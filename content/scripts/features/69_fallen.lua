@@ -62,8 +62,7 @@ function zq.Me:help(actor)
                 zq.server.send("REVIVE", { id = actor.id })
                 engine.wait(0.5)
             elseif not me:Chasing() then   -- up to them, not onto them
-                local at, from, part = actor.eModel:GetClientPos(), me:GetClientPos(), 1 - 2 / away
-                me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
+                self:goBefore(actor, 2)
             end
             engine.wait(0.1)
         end

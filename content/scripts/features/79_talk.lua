@@ -7,13 +7,22 @@ local near = 2.2   -- metres
 local talk = {}
 zq.talk = talk
 
---- Nose to nose, one would hide the other from the camera: a step back, as far as the way is free.
+--- Nose to nose, one would hide the other from the camera: a step back, as far as the way is free; and aside, if a friend
+--- stands there, too.
 local function makeRoom(me, actor)
-    local at, from, away = actor.eModel:GetClientPos(), me:GetClientPos(), zq.me:distance(actor)
-    if away > near - 0.5 or away < 0.05 then return end
-    local x, z = at.x + (from.x - at.x) / away * near, at.z + (from.z - at.z) / away * near
-    local to = me:GetMoveSkillPos({ from.x, from.y, from.z }, { x, from.y, z, me:GetFaceTo() })
+    local from, away = me:GetClientPos(), zq.me:distance(actor)
+    if away < 0.05 then return end
+    local to = zq.me:placeBefore(actor, away > near - 0.5 and away or near)
+    if math.abs(to.x - from.x) + math.abs(to.z - from.z) < 0.1 then return end
+    to = me:GetMoveSkillPos({ from.x, from.y, from.z }, { to.x, from.y, to.z, me:GetFaceTo() })
     me:ForceSyncPosition2(to[1], to[2], to[3], to[4])
+end
+
+--- Friends who stand about would stand before the camera.
+local function showFriends(shown)
+    for _, actor in pairs(zq.actors) do
+        if getmetatable(actor) == zq.Player and not actor.isNpc then actor:show(shown) end
+    end
 end
 
 function talk.to(actor)
@@ -28,16 +37,16 @@ function talk.to(actor)
             return zq.actors[actor.id] == actor and not actor.fallen and not engine.gone(me) and zq.me and not zq.me.fallen and not ui.covered()
         end
         while still() and zq.me:distance(actor) > near and engine.Time.time < patience do
-            local at, from = actor.eModel:GetClientPos(), me:GetClientPos()
-            local part = 1 - (near - 0.3) / zq.me:distance(actor)
-            me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
+            zq.me:goBefore(actor, near - 0.3)
             engine.wait(0.3)
         end
         if still() and zq.me:distance(actor) <= near + 0.3 then
             zq.me:stand()
             makeRoom(me, actor)
+            showFriends(false)
             zq.cutscene.play("talk")
             while zq.cutscene.run do engine.wait() end
+            showFriends(true)
             zq.focus.off()
             zq.server.send("TALK", { id = actor.id })
         end
