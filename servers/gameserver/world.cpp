@@ -227,10 +227,9 @@ bool World::Enter(Player player, const world::Login& login) {
 
 World::Being& World::AddPlayer(const std::string& name, const std::string& key) {
     const engine::Json& arrival = data["maps"][firstMap]["arrival"];
-    Being& being = Add(world::PLAYER, firstMap, name, 101, arrival[0].Float() + Chance(-2, 2),
-                       arrival[1].Float() + Chance(-1, 1), 100);
+    Being& being = Add(world::PLAYER, firstMap, name, 101, arrival[0].Float(), arrival[1].Float(), 100);
     DealLook(being);
-    being.now.mutable_position()->set_yaw(arrival[2].Float());
+    SetDown(being, arrival);
     being.key = key;
     if (!bags.contains(key)) {
         being.key = engine::HexEncode(engine::RandomBytes(16));
@@ -612,7 +611,10 @@ void World::OnRevive(Being& being, const std::string& body) {
     if (fallen != &being) {
         if (being.now.health() == 0) return Refuse(being.player, world::REVIVE, "who has fallen can't do that");
         Strike(being, *fallen, -fallen->now.max_health() / 2);
-        return fallen->player ? void() : Achieve(being, fallen->now.name());
+        if (fallen->player) return;
+        for (const auto& [player, id] : players)  // friends come to help together, and one is quicker
+            if (Near(beings.at(id), fallen->now.id(), world::PLAYER, 8)) Achieve(beings.at(id), fallen->now.name());
+        return;
     }
     SetDown(being, data["maps"][being.map]["arrival"]);
     world::Move move;

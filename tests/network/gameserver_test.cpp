@@ -351,8 +351,7 @@ TEST(GameServer, ErrandsStayWithTheBagAndCountForAllWhoHelped) {
     EXPECT_EQ(ReasonFor(anna, world::TALK), "there is nobody to speak with");  // he lies there
     anna.Tell(world::REVIVE, help);
     EXPECT_EQ(done(anna), 2);
-    talk(bert, "Tobin");  // whom she has helped up: he needn't wait until the next time
-    EXPECT_EQ(done(bert), 2);
+    EXPECT_EQ(done(bert), 2);  // he came to help, too
 
     strike(anna);
     for (int i = 0; i < 3; ++i) strike(bert);
