@@ -67,13 +67,22 @@ game [[
     zq.server.tell("SPAWN", { id = 9, kind = "ITEM", name = "Silver coin", model = 3, position = at(3, -12), from = 8 })
     zq.server.tell("SPAWN", { id = 10, kind = "ITEM", name = "Honey cake", model = 1, position = at(2, -12), from = 8 })
     zq.server.tell("DESPAWN", { id = 9, taker = 7 })
+    zq.server.tell("SPAWN", { id = 11, kind = "PLAYER", name = "Odo", model = 10002, position = at(1, -12), from = 8 })
+    zq.server.tell("SAY", { id = 11, name = "Odo", text = "Hm." })
+    ui.open "chat"
 ]]
+wait("zq.panels.chat.view", 10)
+check(not game "return zq.panels.chat.text.text:find 'Odo'", "players read what the people say who don't stand there yet")
+game "ui.close(zq.panels.chat.view)"
 wait("zq.actors[10]", 5)
 check(not game "return zq.actors[9]", "a coin lies there that she has taken")
 
 -- They talk beside each other: neither covers what the other says.
-game "zq.me.eModel:ForceSyncPosition2(3, 0, -13, 0)"
-seconds(1)
+game [[
+    for id, actor in pairs(zq.actors) do if actor.isNpc then zq.despawn(id) end end   -- they talk, too
+    zq.me.eModel:ForceSyncPosition2(3, 0, -13, 0)
+]]
+seconds(4)   -- until their last words are gone
 game [[
     zq.server.tell("SAY", { id = 7, name = "Cara", text = "Good morning!" })
     zq.server.tell("SAY", { id = zq.me.id, name = "Rowan", text = "Hello Cara!" })

@@ -51,7 +51,7 @@ end
 zq.server.on("SAY", function(say)
     local speaker = zq.actors[say.id]
     if speaker then zq.remark(speaker.eModel.positionAgent.transform, zq.brief(say.text):gsub("<#([%a_]+)>", word), speaker) end
-    if speaker and speaker.isNpc then return end
+    if zq.isNpc(say.id) then return end
     local own = say.id == zq.server.id
     if own then table.remove(unheard, 1) end
     add(lineOf(say.id, say.name, say.text), own)

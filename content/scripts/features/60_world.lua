@@ -1,11 +1,18 @@
 -- What the server says of the world becomes actors (zq/actors.lua): who comes, where they go, who leaves.
 -- The kinds of actors have files of their own; they answer to :moveTo(position, speed), :remove(died) and the like.
 
+local models = require "cfg.cfg_models"
 local known = {}     -- by id: the spawn of everybody on the map, with what the server has said since
 local coming = nil   -- who is on the map that is on its way: { spawn = , move = }, in order
 
 --- Whether the server has sent the player to a map that isn't there yet.
 function zq.travels() return coming ~= nil end
+
+--- Whether that is one of the map's people, who may not stand there yet.
+function zq.isNpc(id)
+    local one = zq.actors[id] or known[id]
+    return one ~= nil and models[one.model] ~= nil and models[one.model].isNpc or false
+end
 
 --- Who waits for the map, and the place in the list.
 local function waiting(id)
