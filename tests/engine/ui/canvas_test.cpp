@@ -297,13 +297,14 @@ TEST_F(CanvasTest, ADrawingInTheMiddleOfASqueezedSlicedImageStaysWhole) {
         for (int x = 0; x < 64; ++x) texture->SetPixel(x, y, x > y ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1});
     Sprite* sprite = Sprite::Whole(texture);
     sprite->border = vec4(8);
-    Image* image = Picture("panel", {100, 100, 40, 40});  // 24 pixels for the middle's 48
+    Image* image = Picture("panel", {100, 100, 64, 40});  // 24 pixels for the middle's 48
     image->SetSprite(sprite), image->SetType(ImageType::Sliced);
     Frame();
     const auto screen = Screen();
-    for (int i = 10; i < 29; ++i) {
-        EXPECT_EQ(screen.At(100 + i + 2, 100 + i), green) << i;
-        EXPECT_EQ(screen.At(100 + i - 2, 100 + i), red) << i;
+    for (int y = 9; y < 31; ++y) {
+        const int edge = 8 + 2 * (y - 8) + 1;
+        EXPECT_EQ(screen.At(100 + edge + 1, 100 + y), green) << y;
+        EXPECT_EQ(screen.At(100 + edge - 1, 100 + y), red) << y;
     }
 }
 
