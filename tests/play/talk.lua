@@ -11,7 +11,6 @@ game [[
     -- Beside the fountain's bench, with a free view.
     zq.me.eModel:ForceSyncPosition2(1.5, 0, -12, 0)
     mira.eModel:ForceSyncPosition2(0.2, 0, -8.6, 0)
-    cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = { x = 0.4, y = 0, z = -10.4, yaw = 0 }, health = 100, max_health = 100, mount = 0 }
     function seen(actor) return actor.eModel.modelView.object:GetComponentBelow(engine.SkinnedMeshRenderer) ~= nil end
     function blurred() return engine.Camera.main.object:GetComponent(DepthOfFieldSimple) ~= nil end
 ]]
@@ -22,6 +21,7 @@ local x, y = game [[
     return on.x, on.y ]]
 game "mira:moveTo({ x = -9, y = 0, z = -8.6, yaw = 0 }, 1.4)"
 tap(x, y)
+game [[cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = { x = 0.4, y = 0, z = -10.4, yaw = 0 }, health = 100, max_health = 100, mount = 0 }]]
 wait("zq.cutscene.run", 15)
 seconds(1)
 check(game "return blurred()", "all of it is sharp")
