@@ -21,5 +21,6 @@ private:
     static constexpr size_t most = 50;
     std::vector<std::string> list_;
     std::set<std::string> known_;
+    bool more_ = false;
     int listener_ = 0;
 };

@@ -46,11 +46,24 @@ void RenderSettings::Reset() {
 }
 
 void RenderSettings::Read(const Json& settings, const std::string& path) {
-    static const std::vector<std::string> known{
-        "ambientSky",         "ambientEquator",         "ambientGround", "ambientIntensity", "reflectionIntensity",
-        "emissionIntensity",  "reflection",             "fog",           "fogMode",          "fogColor",
-        "fogStart",           "fogEnd",                 "fogDensity",    "skybox",           "sun",
-        "lightmaps",          "subtractiveShadowColor", "comment"};
+    static const std::vector<std::string> known{"ambientSky",
+                                                "ambientEquator",
+                                                "ambientGround",
+                                                "ambientIntensity",
+                                                "reflectionIntensity",
+                                                "emissionIntensity",
+                                                "reflection",
+                                                "fog",
+                                                "fogMode",
+                                                "fogColor",
+                                                "fogStart",
+                                                "fogEnd",
+                                                "fogDensity",
+                                                "skybox",
+                                                "sun",
+                                                "lightmaps",
+                                                "subtractiveShadowColor",
+                                                "comment"};
     for (auto& [key, value] : settings.Members())
         if (std::ranges::find(known, key) == known.end())
             Warn("{}:{}: a scene's settings have no \"{}\"{}", path, value.line, key, DidYouMean(key, known));

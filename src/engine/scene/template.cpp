@@ -550,7 +550,8 @@ static void CheckObject(const Json& json, const Complaints& complain) {
         else if (const char* form = FormOf(key, value))
             complain(value.line, Print("an object's {} is written as {}; left out", key, form));
         else if (key == "tag" && value.Text() != mainCamera && !Nearest(value.Text(), {mainCamera}).empty())
-            complain(value.line, Print("the tag \"{}\" makes no main camera (did you mean \"{}\"?)", value.Text(), mainCamera));
+            complain(value.line,
+                     Print("the tag \"{}\" makes no main camera (did you mean \"{}\"?)", value.Text(), mainCamera));
     for (auto& [key, value] : json["rect"].Members())
         if (!Has(rectangleKeys, key))
             complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));
@@ -572,7 +573,7 @@ static void CheckObject(const Json& json, const Complaints& complain) {
             if (!Has(known, key))
                 complain(value.line,
                          Print("{} has no field \"{}\"{}; left out", type->name, key, DidYouMean(key, known)));
-            else if (const Field* field = key == "type" ? nullptr : type->FindField(key))   // "type" is the class's name
+            else if (const Field* field = key == "type" ? nullptr : type->FindField(key))  // "type" is the class's name
                 trial.Try(*field, *type, value);
     }
     for (const Json& child : json["children"]) CheckObject(child, complain);

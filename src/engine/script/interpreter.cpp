@@ -67,7 +67,8 @@ int Interpreter::SearchScript(lua_State* L) {  // name; pushes its function, or 
             std::vector<std::string> beside = interpreter.Scripts(slash == name.npos ? "" : name.substr(0, slash));
             if (slash == name.npos)
                 for (std::string& other : beside) other.erase(0, 1);
-            Push(L, Print("\n\tno script \"{}\"{} in {}", name, DidYouMean(name, beside), Join(interpreter.paths_, ", ")));
+            Push(L,
+                 Print("\n\tno script \"{}\"{} in {}", name, DidYouMean(name, beside), Join(interpreter.paths_, ", ")));
         } else if (LoadChunk(L, text, chunk.c_str()))
             throw ScriptError(lua_tostring(L, -1), " ");  // it names its own place
         return 1;
