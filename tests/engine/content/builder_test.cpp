@@ -165,7 +165,7 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
     folder.Write("in/ui/panel.prefab", R"({"name": "A", "children": [
         {"name": "B", "rect": {"sise": [1, 2]}, "components": [
             {"type": "Camra"},
-            {"type": "engine.Light"}, {"type": "engine.Camera", "farPlan": 10, "enabled": true}]},
+            {"type": "engine.Camera", "farPlan": 10, "enabled": true}, {"type": "engine.Light", "kind": "Point"}]},
         {"parts": {"C/D": {"postion": [0, 0, 0]}}},
         {"tag": "MainCamra", "rect": {"size": 200}, "components": [
             {"type": "engine.Text", "fontSize": "big", "font": "fonts/of the next update.ttf"}]}]})");
