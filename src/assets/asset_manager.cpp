@@ -108,8 +108,12 @@ static void TellMissing(const std::string& path, const engine::Type* type, const
     if (!bundle) return;
     if (type && bundle->Has(path, engine::TypeFor<engine::Asset>()))
         return engine::Warn("asset not exist: {} as {}, wanted by {}", path, type->name, caller);
+    const bool part = path.find(':') != path.npos;  // of a model file, as a clip
     std::vector<std::string> known;
-    for (auto& asset : bundle->File().Assets()) known.emplace_back(asset.source);
+    for (auto& asset : bundle->File().Assets()) {
+        std::string other = part ? engine::Print("{}:{}", asset.source, asset.name) : std::string(asset.source);
+        if (!type || bundle->Has(part ? asset.name : asset.source, *type)) known.push_back(std::move(other));
+    }
     engine::Warn("asset not exist: {}{}, wanted by {}", path, engine::DidYouMean(path, known), caller);
 }
 

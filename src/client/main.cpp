@@ -105,6 +105,7 @@ int main(int count, char** words) {
     ZQ::Mgr::LuaManager::stopsEndlessLoops = options.develop;
     std::unique_ptr<Mistakes> mistakes;
     if (options.develop) mistakes = std::make_unique<Mistakes>();
+    if (mistakes) mistakes->Read(options.told);
     int code = 0;
     bool again = false;
     {

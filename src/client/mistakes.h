@@ -12,6 +12,8 @@ public:
     Mistakes();
     ~Mistakes() { engine::RemoveLogListener(listener_); }
     Mistakes(const Mistakes&) = delete;
+    /// Those that the build of the game has told, a line each; without the file none.
+    void Read(const std::string& file);
     void Tell() const;
 
 private:
@@ -19,5 +21,6 @@ private:
     static constexpr size_t most = 50;
     std::vector<std::string> list_;
     std::set<std::string> known_;
+    bool more_ = false;
     int listener_ = 0;
 };

@@ -3,8 +3,8 @@
 #include "engine/base/text.h"
 
 static const char* help =
-    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--develop] [--scene NAME]\n"
-    "       [--play FILE.lua]\n"
+    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--develop] [--told FILE]\n"
+    "       [--scene NAME] [--play FILE.lua]\n"
     "  --package DIR   the shipped, read-only package (run-data/package)\n"
     "  --data DIR      what the client keeps (run-data/device); its cache lies beside it\n"
     "  --phone FILE    JSON: what the simulated phone answers, see src/engine/phone/phone.h\n"
@@ -12,6 +12,7 @@ static const char* help =
     "  --headless      no window\n"
     "  --develop       mistakes are told again at the end; a script's loop that never ends is stopped and told,\n"
     "                  for which all loops take longer\n"
+    "  --told FILE     mistakes that the build has told, a line each: they are told again, too\n"
     "  --scene NAME    begins elsewhere: \"free_walk\" is a sandbox without a server\n"
     "  --play FILE     a Lua file drives the client with a stepped clock, see docs/play.md";
 
@@ -21,6 +22,7 @@ bool Options::Read(int count, char** words, std::string& message) {
         std::string* text = word == "--package" ? &package
                             : word == "--data"  ? &data
                             : word == "--phone" ? &phone
+                            : word == "--told"  ? &told
                             : word == "--scene" ? &scene
                             : word == "--play"  ? &play
                                                 : nullptr;

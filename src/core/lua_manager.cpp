@@ -6,6 +6,7 @@
 #include "core/game_log.h"
 #include "core/utility/settings.h"
 #include "engine/base/files.h"
+#include "engine/base/random.h"
 #include "engine/scene/script_waits.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -37,6 +38,7 @@ void LuaManager::WhenCreated() {
     lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
     lua_->helpers = {"zq/", "ui/kit.lua"};
     OpenProtocolModules(lua_->State());
+    lua_->DoString(engine::Print("math.randomseed({})", uint32_t(engine::TheRandom().State().place)));
     engine::ConfineScripts(lua_->State(), {engine::TheFolders().data, engine::TheFolders().cache});
     lua_->Globals().Set("PLATFORM_ANDROID", true);
     // The files that scenetool writes of drawn curves are made of these.

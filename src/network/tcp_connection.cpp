@@ -19,7 +19,7 @@
 namespace ZQ::Network {
 
 struct TcpNetConnection::Socket {
-    explicit Socket(int descriptor) : descriptor(descriptor) {}
+    Socket(int descriptor, std::string address) : descriptor(descriptor), address(std::move(address)) {}
     ~Socket() { close(descriptor); }
 
     /// Whether the connect has succeeded; a failed one is logged when it is first seen.
@@ -33,7 +33,7 @@ struct TcpNetConnection::Socket {
         socklen_t size = sizeof error;
         getsockopt(descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
         state = error ? 2 : 1;
-        if (error) LogFault("{}", SocketErrorOf(error).name);
+        if (error) LogFault("{}: no server answers at {}", SocketErrorOf(error).name, address);
         return error == 0;
     }
 
@@ -69,6 +69,7 @@ struct TcpNetConnection::Socket {
     }
 
     const int descriptor;
+    const std::string address;  // as the scripts gave it
     std::atomic<int> state{0};  // 0 connecting, 1 connected, 2 refused
     std::mutex lock;
     std::vector<uint8_t> unsent;
@@ -121,7 +122,7 @@ void TcpNetConnection::UseAddress() {
         LogFault("{}", SocketErrorOf(errno).name);
         return;
     }
-    auto fresh = std::make_shared<Socket>(descriptor);
+    auto fresh = std::make_shared<Socket>(descriptor, engine::Print("{}:{}", host_, hostPort_));
     const int on = 1;
     setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     if (connect(descriptor, found->ai_addr, found->ai_addrlen) != 0 && errno != EINPROGRESS) {

@@ -82,6 +82,7 @@ for text, parts in pairs {
     ["ui.open('updates', ui.STAY)"] = { "no zq.panels.updates (did you mean zq.panels.updats" },
     ["ui.open('wardrobe', ui.STAY)"] = { "game:3: nobody calls zq.panels.wardrobe.onCreat (did you mean onCreate?)" },
     ["\nui.onClick(zq.panels.login.view, 'Settings', missing)"] = { "game:2: the button Settings gets nil" },
+    ["\nzq.send('SET_LOADING_PROGRESS')"] = { "game:2: ", "SET_LOADING_PROGTESS" },
     ["\nengine.Input.GetKeyDown('spce')"] = { 'game:2: there is no key "spce" (did you mean "space"?)' },
     ["\nengine.SceneObject.New('Lamp').transform.position = { x = 1, y = 2 }"] = { 'game:2: ', 'has no "z"' },
     ["\nui.part(zq.panels.login.view, 'Settings', engine.Image).color = { r = 255, g = 90, b = 0 }"] = { "game:2: a colour goes from 0 to 1" },
@@ -96,8 +97,19 @@ for text, parts in pairs {
     check(#found == 1, ("%s: %d lines, %s"):format(text, #found, table.concat(found, "; ")))
     for _, part in ipairs(parts) do check(found[1]:find(part, 1, true), text .. ": " .. found[1]) end
 end
-local done, fault = pcall(game, "\nui.add(zq.panels.login.view, 'server_list/rwo', 'Form')")
-check(not done and fault:find('game:2: there is no template "server_list/rwo"', 1, true), fault)
+game "ZQ.AppFacade.resManager:LoadAsset('models/creatures/wolf.glb:rn')"
+frames(2)
+local last = log()
+check(last[#last].text:find('did you mean "models/creatures/wolf.glb:run"?', 1, true), last[#last].text)
+for text, part in pairs {
+    ["ui.add(zq.panels.login.view, 'server_list/rwo', 'Form')"] = 'game:2: there is no template "server_list/rwo"',
+    ["ui.part(zq.panels.login.view, 'Setings')"] = 'game:2: login has no part "Setings"; login has ',
+    ["ui.part('Settings', zq.panels.login.view)"] = "game:2: first comes the view",
+    ["ZQ.AppFacade.audioManager:PlayOneShot('event:/UI/ui_panel_opne')"] = 'did you mean "event:/UI/ui_panel_open"?',
+} do
+    local done, fault = pcall(game, "\n" .. text)
+    check(not done and fault:find(part, 1, true), text .. ": " .. tostring(fault))
+end
 game([[
     local client = ZQ.AppFacade.uiManager
     for _, name in ipairs { "updates", "wardrobe" } do client:CloseUIPanel(client.name2NormalPanel[name], false) end]])

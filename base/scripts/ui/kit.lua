@@ -83,10 +83,25 @@ end
 --- An error there.
 local function fail(text) error(text, (caller())) end
 
+--- For a path that leads nowhere: what lies where it goes wrong.
+local function beside(root, path)
+    local at, names = root, {}
+    for name in path:gmatch("[^/]+") do
+        local below = at:Find(name)
+        if not below then break end
+        at = below
+    end
+    for _, child in ipairs(at.children) do
+        if child.name ~= "" and #names < 12 then names[#names + 1] = child.name end
+    end
+    return ("; %s has %s"):format(at.name, #names > 0 and table.concat(names, ", ") or "no parts")
+end
+
 --- The object at a path below a panel or below an item of it, or its component of a class.
 function ui.part(view, path, class)
+    if type(view) == "string" or type(path) ~= "string" then fail("first comes the view, then a part's path in it") end
     local root = (view or fail(("nil has no part %q"):format(path))).transform.object
-    local object = root:Find(path) or fail(("%s has no part %q"):format(root.name, path))
+    local object = root:Find(path) or fail(("%s has no part %q%s"):format(root.name, path, beside(root, path)))
     if not class then return object end
     return object:GetComponent(class) or fail(("%s in %s has no %s"):format(path, root.name, tostring(class)))
 end

@@ -6,7 +6,10 @@ local listeners = {}   -- message name → functions, in order of adding
 zq.commands = {}       -- command number of the server → function(address, size, command)
 
 -- A mistyped name would be waited for in vain, without a word: two that differ by one letter are reported.
-local known = { CHANGE_SCENE = "the client" }   -- message name → who named it first
+local known = {}   -- message name → who named it first
+for _, name in ipairs { "CHANGE_SCENE", "SET_LOADING_PROGTESS", "NET_CONNECTED", "NET_DISCONNECTED", "NET_SERVER_DATA" } do
+    known[name] = "the client"
+end
 
 function zq.oneLetterOff(a, b)
     if math.abs(#a - #b) > 1 then return false end
@@ -23,7 +26,8 @@ local function note(name)
     local place = caller and ("%s:%d"):format(caller.short_src, caller.currentline) or "the client"
     for other, otherPlace in pairs(known) do
         if zq.oneLetterOff(name, other) then
-            engine.warn(("%s names a message %s, %s one %s: is one of them mistyped?"):format(place, name, otherPlace, other))
+            engine.warn(otherPlace == "the client" and ("%s: the client knows no message %s, but %s"):format(place, name, other)
+                or ("%s names a message %s, %s one %s: is one of them mistyped?"):format(place, name, otherPlace, other))
         end
     end
     known[name] = place

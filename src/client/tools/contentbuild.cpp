@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_builder.h"
 
@@ -73,6 +74,7 @@ int main(int count, char** arguments) {
     options.firstScript = "main.lua";
     auto report = engine::BuildPackage(content, package, options);
     for (auto& warning : report.warnings) std::fprintf(stderr, "warning: %s\n", warning.c_str());
+    engine::WriteFile(package + "/.build/warnings", engine::Join(report.warnings, "\n"), false);  // for client --told
     for (auto& error : report.errors) std::fprintf(stderr, "error: %s\n", error.c_str());
     std::printf("%zu bundles, %zu made, %zu removed, %zu errors\n", report.bundles, report.made, report.removed,
                 report.errors.size());

@@ -33,7 +33,8 @@ struct Sounding {
 }  // namespace detail
 using detail::Sounding;
 
-EventNotFound::EventNotFound(std::string_view path) : ScriptError(Print("no bank has the sound event \"{}\"", path)) {}
+EventNotFound::EventNotFound(std::string_view path, const std::vector<std::string>& known)
+    : ScriptError(Print("no bank has the sound event \"{}\"{}", path, DidYouMean(path, known))) {}
 
 struct Audio::Mix {
     std::map<std::string, Ptr<BankEvent>, std::less<>> events, byId;
@@ -271,7 +272,11 @@ void Audio::AddEvent(const Ptr<BankEvent>& event) {
 
 Ptr<EventDescription> Audio::Description(std::string_view path) {
     auto found = mix_->events.find(path);
-    if (found == mix_->events.end()) throw EventNotFound(path);
+    if (found == mix_->events.end()) {
+        std::vector<std::string> known;
+        for (auto& [name, event] : mix_->events) known.push_back(name);
+        throw EventNotFound(path, known);
+    }
     return found->second;
 }
 std::string Audio::IdOf(std::string_view path) {

@@ -27,7 +27,7 @@
 namespace engine {
 
 struct EventNotFound : ScriptError {
-    explicit EventNotFound(std::string_view path);
+    EventNotFound(std::string_view path, const std::vector<std::string>& known = {});
 };
 
 enum class PlaybackState : int { Playing = 0, Sustaining = 1, Stopped = 2, Starting = 3, Stopping = 4 };

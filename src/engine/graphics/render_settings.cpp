@@ -4,6 +4,7 @@
 
 #include "engine/base/json.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -45,6 +46,27 @@ void RenderSettings::Reset() {
 }
 
 void RenderSettings::Read(const Json& settings, const std::string& path) {
+    static const std::vector<std::string> known{"ambientSky",
+                                                "ambientEquator",
+                                                "ambientGround",
+                                                "ambientIntensity",
+                                                "reflectionIntensity",
+                                                "emissionIntensity",
+                                                "reflection",
+                                                "fog",
+                                                "fogMode",
+                                                "fogColor",
+                                                "fogStart",
+                                                "fogEnd",
+                                                "fogDensity",
+                                                "skybox",
+                                                "sun",
+                                                "lightmaps",
+                                                "subtractiveShadowColor",
+                                                "comment"};
+    for (auto& [key, value] : settings.Members())
+        if (std::ranges::find(known, key) == known.end())
+            Warn("{}:{}: a scene's settings have no \"{}\"{}", path, value.line, key, DidYouMean(key, known));
     auto color = [&](const char* key, Color& to) {
         const Json& json = settings[key];
         if (json.IsArray())

@@ -541,12 +541,17 @@ struct FieldTrial final : References {
     bool refers = false;
 };
 
+static const std::string mainCamera = "MainCamera";
+
 static void CheckObject(const Json& json, const Complaints& complain) {
     for (auto& [key, value] : json.Members())
         if (!Has(objectKeys, key))
             complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, objectKeys)));
         else if (const char* form = FormOf(key, value))
             complain(value.line, Print("an object's {} is written as {}; left out", key, form));
+        else if (key == "tag" && value.Text() != mainCamera && !Nearest(value.Text(), {mainCamera}).empty())
+            complain(value.line,
+                     Print("the tag \"{}\" makes no main camera (did you mean \"{}\"?)", value.Text(), mainCamera));
     for (auto& [key, value] : json["rect"].Members())
         if (!Has(rectangleKeys, key))
             complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));

@@ -448,8 +448,9 @@ Instance* ReadSelf(lua_State* L, const Type& wanted) {
     Box* box = BoxAt(L, 1);
     if (!box || !box->type->IsA(wanted)) {
         auto* method = static_cast<const detail::Bound*>(lua_touserdata(L, lua_upvalueindex(1)));  // none for fields
-        throw ScriptError(Print("{}wants {} {} before the \":\", not {}", method ? method->name + " " : "",
-                                Article(wanted.name), wanted.name, KindAt(L, 1)));
+        throw ScriptError(Print("{}wants {} {} before the \":\", not {}{}", method ? method->name + " " : "",
+                                Article(wanted.name), wanted.name, KindAt(L, 1),
+                                method ? ": is it called with a \".\"?" : ""));
     }
     if (!BoxLives(*box))
         throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));

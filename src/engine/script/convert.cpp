@@ -142,8 +142,7 @@ bool EnumFromJson(const Json& json, int64_t& value, const Type* type, References
             if (known == json.Text()) return value = number, true;
             names.push_back(known);
         }
-        references.Complain(json.line,
-                            Print("{} has no \"{}\"; it has {}", type->name, json.Text(), Join(names, ", ")));
+        references.Complain(json.line, Print("wants one of {}, not \"{}\"", Join(names, ", "), json.Text()));
         return false;
     }
     references.Complain(json.line, Print("wants a name or a number, not {}", json.KindName()));

@@ -62,9 +62,14 @@ int Interpreter::SearchScript(lua_State* L) {  // name; pushes its function, or 
     return detail::Guarded(L, [L] {
         std::string name = Replace(luaL_checkstring(L, 1), ".", "/"), chunk, text;
         Interpreter& interpreter = OpenOne(L);
-        if (!interpreter.Load(name, chunk, text))
-            Push(L, Print("\n\tno script \"{}\" in {}", name, Join(interpreter.paths_, ", ")));
-        else if (LoadChunk(L, text, chunk.c_str()))
+        if (!interpreter.Load(name, chunk, text)) {
+            const size_t slash = name.rfind('/');
+            std::vector<std::string> beside = interpreter.Scripts(slash == name.npos ? "" : name.substr(0, slash));
+            if (slash == name.npos)
+                for (std::string& other : beside) other.erase(0, 1);
+            Push(L,
+                 Print("\n\tno script \"{}\"{} in {}", name, DidYouMean(name, beside), Join(interpreter.paths_, ", ")));
+        } else if (LoadChunk(L, text, chunk.c_str()))
             throw ScriptError(lua_tostring(L, -1), " ");  // it names its own place
         return 1;
     });

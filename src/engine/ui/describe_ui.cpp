@@ -93,7 +93,7 @@ static const ValueKind& InterfaceColour() {
         };
         made.fromJson = [](const Json& json, void* to, References& references) {
             KindOf<Color>().fromJson(json, to, references);
-            if (isBeyond(to)) references.Complain(json.line, mistake);
+            if (isBeyond(to)) references.Complain(json.line, "wants a colour from 0 to 1, not to 255");
         };
         return made;
     }();

@@ -167,7 +167,7 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
             {"type": "Camra"},
             {"type": "engine.Camera", "farPlan": 10, "enabled": true}, {"type": "engine.Light", "kind": "Point"}]},
         {"parts": {"C/D": {"postion": [0, 0, 0]}}},
-        {"rect": {"size": 200}, "components": [
+        {"tag": "MainCamra", "rect": {"size": 200}, "components": [
             {"type": "engine.Text", "fontSize": "big", "font": "fonts/of the next update.ttf"}]}]})");
     auto report = BuildPackage(folder / "in", folder / "out");
     EXPECT_THAT(report.errors, IsEmpty());
@@ -178,6 +178,7 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
                             "left out",
                             HasSubstr("ui/panel.prefab:5: an object has no \"postion\" (did you mean"),
                             "ui/panel.prefab:6: a rectangle's size is written as [x, y]; left out",
+                            HasSubstr("ui/panel.prefab:6: the tag \"MainCamra\" makes no main camera"),
                             "ui/panel.prefab:7: engine.Text.fontSize wants a number, not a text",
                             "ui/panel.prefab:7: there is no asset \"fonts/of the next update.ttf\""));
 
