@@ -40,6 +40,7 @@ function talk.to(actor)
             while zq.cutscene.run do engine.wait() end
             zq.focus.off()
             zq.server.send("TALK", { id = actor.id })
+            zq.errands.spoken(actor.name)
         end
         talk.speaker = nil
         if actor.later then actor:moveTo(unpack(actor.later)) end
