@@ -90,7 +90,7 @@ DESCRIBE(GameConst) {
 /// Files, shaders and scripts may ask for these by name, and that before the first frame.
 static const bool layersNamed = [] {
     for (auto [layer, name] : {std::pair(LayerDefine::LAYER_UI, "UI"),
-                               {LayerDefine::LAYER_UI_TOPLOGO, "HUD"},
+                               {LayerDefine::LAYER_UI_TOPLOGO, "UIToplogo"},
                                {LayerDefine::LAYER_GROUND, "Ground"},
                                {LayerDefine::LAYER_MOWING, "mowing"}})
         engine::NameLayer(layer, name);

@@ -8,6 +8,7 @@
 
 #include "core/ui_page.h"
 #include "engine/script/describe.h"
+#include "launch/init_scene_entry.h"
 #include "support/game_test.h"
 #include "support/script_surface.h"
 

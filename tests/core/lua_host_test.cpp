@@ -2,12 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "core/frame_counter.h"
-#include "core/lua_command.h"
 #include "core/ui_view.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/slider.h"
+#include "launch/commands.h"
 #include "support/game_test.h"
 
 namespace ZQ {

@@ -10,6 +10,7 @@
 #include "engine/graphics/render_settings.h"
 #include "engine/phone/phone.h"
 #include "engine/script/describe.h"
+#include "launch/init_scene_entry.h"
 #include "support/game_test.h"
 #include "support/script_surface.h"
 

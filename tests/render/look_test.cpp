@@ -167,7 +167,8 @@ TEST_F(Looks, GroundIsLifted) {
     auto flat = Look("ground_flat");
     HeightGrid grid;
     grid.columns = grid.rows = 9, grid.heights.assign(81, 0);
-    for (size_t z = 0; z < 9; ++z) grid.heights[z * 9] = 0.6f;  // and so on to the west of it
+    // And so on to the west of it, where the map's border is mirrored.
+    for (size_t i = 0; i < 81; ++i) grid.heights[i] = i % 9 < 5 ? 0.6f : 0;
     auto& globals = graphics.globals;
     globals.SetTexture("_heightMap", ZQ::MakeHeightMap(grid)->Gpu());
     globals.SetVector("_heightMinMax", {0, 0.6f, 0, 0});

@@ -10,8 +10,8 @@ uniform float _Border;                 // how many of the map's outermost metres
 /// Beyond the map its outermost metres go on, to and fro: hills stay hills, and a sea stays a sea. `side`: -1 where they are
 /// turned round.
 vec2 OnMap(vec2 at, out vec2 side) {
-    float border = max(_Border, 24.0);
     vec2 size = vec2(textureSize(_heightMap, 0) - 1);
+    float border = max(min(max(_Border, 24.0), min(size.x, size.y)), 1.0);
     vec2 past = max(-at, at - size), around = mod(past, 2.0 * border), within = border - abs(around - border);
     vec2 outside = step(0.0, past);
     side = 1.0 - 2.0 * outside * step(around, vec2(border));

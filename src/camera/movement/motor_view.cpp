@@ -150,7 +150,7 @@ void MotorView::StepNavigation() {
         EndMove();
 }
 void MotorView::EndMove() {
-    if (navDest_ != naviPos) return;  // the next way begins in a moment, and would end with this one
+    if (starting_ && !starting_->Done()) return;  // the next way begins in a moment, and would end with this one
     entity->ChangeState(ENTITY_STATE::IDLE);
     StopNavigation();
     navAgentMoved = false;

@@ -294,8 +294,12 @@ template <auto member>
 static bool AskKey(const std::string& key) {
     const std::string name = ToLower(key);
     const std::vector<std::string>& names = KeyNames();
-    if (Decode(name).size() != 1 && std::ranges::find(names, name) == names.end())
-        WarnScript(Print("there is no key \"{}\"{}", key, DidYouMean(name, names)));
+    if (Decode(name).size() != 1 && std::ranges::find(names, name) == names.end()) {
+        static std::unordered_map<std::string, std::string> near;  // looking takes a while, and games ask in each frame
+        auto [hint, isNew] = near.try_emplace(name);
+        if (isNew) hint->second = DidYouMean(name, names);
+        WarnScript(Print("there is no key \"{}\"{}", key, hint->second));
+    }
     return OfCurrent<member>::Call(key);
 }
 static std::optional<Touch> TouchAt(int index) {  // counted from 0

@@ -568,7 +568,7 @@ static void CheckObject(const Json& json, const Complaints& complain) {
             if (!Has(known, key))
                 complain(value.line,
                          Print("{} has no field \"{}\"{}; left out", type->name, key, DidYouMean(key, known)));
-            else if (const Field* field = type->FindField(key))
+            else if (const Field* field = type->FindField(key); field && field->saved && key != "type")
                 trial.Try(*field, *type, value);
     }
     for (const Json& child : json["children"]) CheckObject(child, complain);

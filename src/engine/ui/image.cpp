@@ -99,16 +99,18 @@ struct Slices {
         bool middle;
     };
     Piece pieces[10];
+    Piece middle;  // as one piece
     int count = 0;
 
-    Slices(float from, float length, float low, float high, vec4 uv, float texels) {
+    Slices(float from, float length, float low, float high, vec4 uv, float texels)
+        : middle{from + low, from + length - high, uv.y, uv.z, true} {
         Add({from, from + low, uv.x, uv.y, false});
-        const float middle = length - low - high, lost = texels - middle;
-        // A squeezed middle would be drawn from a smaller mipmap than its neighbours, with what lies around the picture
-        // mixed into its edges. Some pieces in their own size show the same.
+        const float room = length - low - high, lost = texels - room;
+        // A squeezed edge would be drawn from a smaller mipmap than the corners, with what lies around the picture mixed
+        // into it. Some pieces in their own size show the same.
         const int parts = lost > 4 ? int(std::min(std::ceil(lost / 4), 8.0f)) : 1;
-        const float step = middle / float(parts), uvStep = (uv.z - uv.y) / float(parts),
-                    cut = lost > 0 ? uvStep * (1 - middle / texels) / 2 : 0;
+        const float step = room / float(parts), uvStep = (uv.z - uv.y) / float(parts),
+                    cut = lost > 0 ? uvStep * (1 - room / texels) / 2 : 0;
         for (int i = 0; i < parts; ++i)
             Add({from + low + step * float(i), from + low + step * float(i + 1), uv.y + uvStep * float(i) + cut,
                  uv.y + uvStep * float(i + 1) - cut, true});
@@ -127,11 +129,15 @@ void Image::FillSliced(UiMesh& mesh, const Sprite& sprite, Rect area) {
     const vec2 texels = sprite.Size() - vec2(sprite.border.x + sprite.border.z, sprite.border.y + sprite.border.w);
     const Slices columns(area.x, area.width, border.x, border.z, {outer.x, inner.x, inner.z, outer.z}, texels.x),
         rows(area.y, area.height, border.y, border.w, {outer.y, inner.y, inner.w, outer.w}, texels.y);
+    auto add = [&](const Slices::Piece& row, const Slices::Piece& column) {
+        if (row.to > row.from && column.to > column.from)
+            AppendRectangle(mesh, {column.from, row.from, column.to - column.from, row.to - row.from},
+                            {column.uvFrom, row.uvFrom, column.uvTo, row.uvTo});
+    };
     for (auto& row : rows)
         for (auto& column : columns)
-            if (fillCenter_ || !row.middle || !column.middle)
-                AppendRectangle(mesh, {column.from, row.from, column.to - column.from, row.to - row.from},
-                                {column.uvFrom, row.uvFrom, column.uvTo, row.uvTo});
+            if (!row.middle || !column.middle) add(row, column);
+    if (fillCenter_) add(rows.middle, columns.middle);  // whole: it may have a drawing in it
 }
 
 void Image::FillTiled(UiMesh& mesh, const Sprite& sprite, Rect area) {

@@ -520,7 +520,7 @@ static void FindHits(Canvas& canvas, const HitSearch& search) {
             if (p.x < node.self.clip.x || p.y < node.self.clip.y || p.x >= node.self.clip.z || p.y >= node.self.clip.w)
                 continue;
         }
-        if (!node.graphic->IsHitAt(search.screenPoint, canvas.WorldCamera())) continue;
+        if (!node.graphic->IsHitAt(search.screenPoint, search.camera)) continue;
         UiHit found;
         found.object = node.object;
         found.canvas = &canvas;

@@ -62,6 +62,18 @@ TEST_F(Motors, ANewWayBeginsWheneverItIsAskedForAlsoOnArrival) {
     }
 }
 
+TEST_F(Motors, WhoIsHiddenBeforeANewWayBeginsStillArrives) {
+    motor->NaviToPosition({4, 0, 0});
+    test.game.Frames(5, 0.05);
+    motor->NaviToPosition({0, 0, 4});
+    motor->Owner().SetActive(false);  // which ends what would have begun the way
+    test.game.Frames(2, 0.05);
+    motor->Owner().SetActive(true);
+    test.game.Frames(60, 0.05);
+    EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE);
+    EXPECT_FALSE(motor->NavAgent()->Enabled());
+}
+
 TEST_F(Motors, AnObstacleThatIsSwitchedOffStaysDown) {
     motor->SetNavMeshObstacleEnable(true);
     motor->StopNavigation();  // which brings it up in the next frames

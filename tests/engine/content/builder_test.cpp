@@ -165,7 +165,7 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
     folder.Write("in/ui/panel.prefab", R"({"name": "A", "children": [
         {"name": "B", "rect": {"sise": [1, 2]}, "components": [
             {"type": "Camra"},
-            {"type": "engine.Camera", "farPlan": 10, "enabled": true}]},
+            {"type": "engine.Camera", "farPlan": 10, "enabled": true}, {"type": "engine.Light", "kind": "Point"}]},
         {"parts": {"C/D": {"postion": [0, 0, 0]}}},
         {"rect": {"size": 200}, "components": [
             {"type": "engine.Text", "fontSize": "big", "font": "fonts/of the next update.ttf"}]}]})");
@@ -178,7 +178,8 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
                             "left out",
                             HasSubstr("ui/panel.prefab:5: an object has no \"postion\" (did you mean"),
                             "ui/panel.prefab:6: a rectangle's size is written as [x, y]; left out",
-                            "ui/panel.prefab:7: engine.Text.fontSize wants a number, not a text"));
+                            "ui/panel.prefab:7: engine.Text.fontSize wants a number, not a text",
+                            "ui/panel.prefab:7: there is no asset \"fonts/of the next update.ttf\""));
 
     const std::string before = folder.Read("out/lua64.zip");
     folder.Write("in/scripts/main.lua", "return 2");
@@ -307,7 +308,7 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
     struct {
         std::string file, content, error;
     } cases[] = {
-        {"in/a/x.prefab", "{\n \"a\": 1,\n \"b\" 2}", "a/x.prefab:3: Missing a colon"},
+        {"in/a/x.prefab", "{\n \"a\": 1,\n \"b\" 2}", "a/x.prefab:3: a ':' is expected after a member's name"},
         {"in/a/x.mat", "{\n/* old */}", "a/x.mat:2: a member's name in double quotes is expected here"},
         {"in/a/b:c.txt", "1", "a/b:c.txt: nobody can ask for it"},
         {"in/a/x.png", "no picture", "a/x.png: is no PNG or JPEG picture"},

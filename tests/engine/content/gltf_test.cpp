@@ -101,7 +101,7 @@ TEST(Gltf, AModelThatFacesItsFrontFacesOurs) {
     EXPECT_THAT(
         job.assets[0].bytes,
         HasSubstr(
-            R"({"name":"Arm","parent":0,"position":[-1.0,2.0,3.0],"rotation":[0.0,-0.707107,0.0,0.707107],"scale":[1.0,1.0,1.0],"mesh":"menda/hero.gltf:hero","materials":["menda/hero.gltf:hero",""]})"));
+            R"({"name":"Arm","parent":0,"position":[-1,2,3],"rotation":[0,-0.707107,0,0.707107],"scale":[1,1,1],"mesh":"menda/hero.gltf:hero","materials":["menda/hero.gltf:hero",""]})"));
     EXPECT_EQ(AssetOf(job, "material", "hero")->references.at(0).path, "menda/tex/skin a.png");
 }
 

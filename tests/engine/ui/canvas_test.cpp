@@ -291,6 +291,23 @@ TEST_F(CanvasTest, SqueezedSlicedImagesKeepTheirEdges) {
     }
 }
 
+TEST_F(CanvasTest, ADrawingInTheMiddleOfASqueezedSlicedImageStaysWhole) {
+    Texture* texture = Texture::Make(64, 64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) texture->SetPixel(x, y, x > y ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1});
+    Sprite* sprite = Sprite::Whole(texture);
+    sprite->border = vec4(8);
+    Image* image = Picture("panel", {100, 100, 64, 40});  // 24 pixels for the middle's 48
+    image->SetSprite(sprite), image->SetType(ImageType::Sliced);
+    Frame();
+    const auto screen = Screen();
+    for (int y = 9; y < 31; ++y) {
+        const int edge = 8 + 2 * (y - 8) + 1;
+        EXPECT_EQ(screen.At(100 + edge + 1, 100 + y), green) << y;
+        EXPECT_EQ(screen.At(100 + edge - 1, 100 + y), red) << y;
+    }
+}
+
 TEST_F(CanvasTest, WhatAMeshHookMovesIsSeenInTheSameFrame) {
     Image* owner = Picture("owner", {100, 100, 100, 100}, {1, 0, 0, 1});
     Picture("child", {0, 0, 20, 20}, {0, 1, 0, 1}, &owner->Owner());
