@@ -12,6 +12,7 @@
 #include "engine/navigation/navigation.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "tools/containers.h"
 #include "tools/curves/lua_data_file.h"
 #include "tools/number_text.h"
@@ -45,7 +46,7 @@ std::string mapEditor::Capture() {
     auto now = std::chrono::system_clock::now().time_since_epoch();
     std::string file = tools::ProjectPath(tools::TheProject().dataPath + "/../../" +
                                           NumberText(std::chrono::duration<double, std::milli>(now).count()) + ".png");
-    if (!picture.Save(file)) return {};
+    if (!engine::ScriptsMayUse(file, true) || !picture.Save(file)) return {};
     tools::TheProject().written.push_back(file);
     engine::Log("{}", file);
 

@@ -9,6 +9,7 @@
 
 #include "engine/base/files.h"
 #include "engine/base/text.h"
+#include "engine/script/limits.h"
 
 namespace tools {
 
@@ -25,6 +26,7 @@ std::string FileNamePart(std::string name) {
     return name;
 }
 void WriteWhole(const std::string& path, const std::string& text) {
+    engine::CheckScriptsPath(path, true);  // in a game a script may have asked for it
     if (!engine::WriteFile(path, text)) throw std::runtime_error(path + " can't be written: " + std::strerror(errno));
     auto& written = TheProject().written;
     if (std::find(written.begin(), written.end(), path) == written.end()) written.push_back(path);
