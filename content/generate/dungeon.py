@@ -33,7 +33,7 @@ class Piece:
         self.glimmer = None  # function from its size to a lightmap
 
     def upright(self, *box):
-        """A stone of what hides people who stand behind it, else: it dissolves before them."""
+        """A part of what hides people who stand behind it, else: it dissolves before them."""
         with self.mesh.using("fading"):
             self.box(*box)
 
@@ -149,9 +149,9 @@ def door():
     for side in (-1, 1):
         with piece.mesh.at(side * DOOR / 2, 0, 0, yaw=-side * 97):
             for i in range(4):
-                piece.box(side * (0.16 + i * 0.3), 1.1, 0, 0.28, 2.2, 0.09, P.PLANK, 0.02)
+                piece.upright(side * (0.16 + i * 0.3), 1.1, 0, 0.28, 2.2, 0.09, P.PLANK, 0.02)
             for y in (0.4, 1.75):
-                piece.box(side * 0.6, y, 0, 1.18, 0.13, 0.13, P.IRON, 0.02)
+                piece.upright(side * 0.6, y, 0, 1.18, 0.13, 0.13, P.IRON, 0.02)
     save_part(piece)
 
 

@@ -1,4 +1,4 @@
--- Who does what the button at the screen's edge says, and is led there by it, comes from the town to the chest in the cavern.
+-- Who does what the button at the screen's edge says, and is led there by it, comes from the town to the chest in the cavern, and home again.
 dofile "tests/play/support/steps.lua"
 resize(480, 270)
 enter "Nina"
@@ -42,5 +42,14 @@ check(game [[
     local at = zq.me.eModel:GetClientPos()
     return math.max(math.abs(at.x - middle.x), math.abs(at.z - middle.z)) < 4 ]], "the chest isn't in the last room")
 seconds(0.5)
+
+-- Who has done all is led home, and is asked for nothing more there.
+shot "home"
+tap "Back to Mira"
+wait("zq.cutscene.run", 120)
+check(game "return zq.talk.speaker.name" == "Mira", "the way home doesn't lead to Mira")
+seconds(0.5)
+tap "Skip"
+seconds(1)
 check(not game "return engine.SceneObject.FindActive('UICanvas'):Find('Hud/menu/Errand').activeSelf", "there is something left to do")
 for _, line in ipairs(log "exception") do check(false, line.text) end

@@ -28,7 +28,9 @@ end
 fragment
 out vec4 color;
 void main() {
-    float grain = texture(_DissolveTexture, vUv).r, cut = _DissolveCutout * (1.0 + _DissolveLength) - _DissolveLength;
+    // By its place, not by vUv alone: a figure of flat colours has whole stones on one spot of its texture.
+    vec2 at = vUv + vec2(vWorld.x + 0.6 * vWorld.y, vWorld.z - 0.8 * vWorld.y) * 0.7;
+    float grain = texture(_DissolveTexture, at).r, cut = _DissolveCutout * (1.0 + _DissolveLength) - _DissolveLength;
     if (grain < cut) discard;
     color = LitSurface();
     float edge = 1.0 - smoothstep(cut, cut + max(_DissolveLength, 0.001), grain);

@@ -112,12 +112,12 @@ float NotNear() {
     return (distance(vWorld, _WorldSpaceCameraPos) - gone - 1.2 * rim * rim) * 3.0;
 }
 
-/// Nothing is left where it would hide a person whom the camera looks at.
+/// Nothing is left where it would hide a person whom the camera looks at, or who fights with him.
 float NotBefore() {
     vec3 way = eng_Focus.xyz - vec3(0.0, 0.3, 0.0) - _WorldSpaceCameraPos, here = vWorld - _WorldSpaceCameraPos;
     float along = dot(here, way) / dot(way, way);    // 1 beside the person
     if (eng_Focus.w == 0.0 || along * length(way) > length(way) - 0.4) return 1.0;
-    return length((here / max(along, 0.01) - way) * vec3(1.0, 0.7, 1.0)) * 4.0 - 3.8;
+    return length((here / max(along, 0.01) - way) * vec3(1.0, 0.7, 1.0)) * 4.0 - 6.4;
 }
 #endif
 

@@ -4,13 +4,14 @@
 return {
     Mira = {
         { "Good day! You look as if you had come a long way.", to = 0 },
-        { "Tobin went out through the gate, to look for the wolves in the valley. He isn't back.", to = 0 },
+        { "Tobin went out into the valley, to look for the wolves. He isn't back.", to = 0 },
         { "They must have got him. Will you help him up?", to = 1 },
         { "So it was the wolves! Thank you for helping Tobin up.", from = 2, to = 2 },
         { "Behind the bridge the meadow is full of slimes. Hundreds! Don't go there alone.", from = 2, to = 2 },
         { "The slimes flood the meadow behind the bridge. You beat a wolf: you can stop them!", from = 3, to = 3 },
+        { "There you are, and the lanterns are still burning!", from = 6 },
         { "The meadow is green again, and everybody talks of you.", from = 4 },
-        "And come back before the lanterns go out.",
+        { "And come back before the lanterns go out.", to = 5 },
     },
     Oswin = {
         "Hush. I am listening to the fountain.", "It sings higher when a storm is near. Today it sings low.",
@@ -22,7 +23,7 @@ return {
     },
     Tobin = {
         { "Oh, my head. Thank you!", to = 2 },
-        { "Four wolves came out of the wood, over there in the west. They get me every time.", to = 2 },
+        { "Four wolves came out of the wood in the west. They get me every time.", to = 2 },
         { "Beat one of them, and the others will think twice!", to = 2 },
         { "One wolf less! Now there are only the slimes. They flood the meadow behind the bridge.", from = 3, to = 3 },
         { "Strike them where they are thickest.", from = 3, to = 3 },

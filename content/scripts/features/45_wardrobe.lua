@@ -24,10 +24,10 @@ local rows = {
     { "In hand", "drawn", { { "No", false }, { "Yes", true } } }, { "Wings", "back", { { "No", false }, { "Yes", true } } }, { "Pose", "pose", poses },
 }
 
-local wardrobe = { chosen = {}, earned = {} }   -- `earned`: errand → the name of what it gives
+local wardrobe = { chosen = {}, earned = {} }   -- `earned`: errand → what it gives, as one finds it here
 zq.panels.wardrobe = wardrobe
 for _, row in ipairs(rows) do
-    for _, choice in ipairs(row[3]) do if choice.errand then wardrobe.earned[choice.errand] = choice[1] end end
+    for _, choice in ipairs(row[3]) do if choice.errand then wardrobe.earned[choice.errand] = ("%s \"%s\""):format(row[1], choice[1]) end end
 end
 
 --- Where a choice is kept: each of the players on this device has his own.

@@ -49,6 +49,7 @@ function talk.to(actor)
             showFriends(true)
             zq.focus.off()
             zq.server.send("TALK", { id = actor.id })
+            zq.errands.spoken(actor.name)
         end
         talk.speaker = nil
         if actor.later then actor:moveTo(unpack(actor.later)) end

@@ -99,13 +99,19 @@ local function pay(place)
     local parts = {}
     for _, item in ipairs(errands.list[place].pays or {}) do parts[#parts + 1] = ("%d × %s"):format(item.count, item.name) end
     local clothes = zq.panels.wardrobe.earned[place]
-    if clothes then parts[#parts + 1] = ("\"%s\" in your wardrobe"):format(clothes) end
+    if clothes then parts[#parts + 1] = clothes .. " in your wardrobe" end
     return table.concat(parts, ", ")
+end
+
+-- Who has just done the last one is led home, out of the cavern too: to who asked first.
+local returns = false
+local function homeward()
+    return returns and { title = "Back to " .. errands.list[1].whom, text = "Tell how it went. The lanterns are still burning." }
 end
 
 local menu = zq.panels.menu
 local function show()
-    local view, errand = menu.view, errands.list[errands.done + 1]
+    local view, errand = menu.view, errands.list[errands.done + 1] or homeward() or nil
     if not view or engine.gone(view) then return end
     ui.part(view, "Errand"):SetActive(errand ~= nil)
     if not errand then return end
@@ -114,10 +120,19 @@ local function show()
 end
 zq.extend(menu, "onCreate", function(before, self, view)
     before(self, view)
-    ui.onClick(view, "Errand", function() errands.lead(errands.done + 1) end)
+    ui.onClick(view, "Errand", function() errands.lead(returns and 1 or errands.done + 1) end)
     ui.onClick(view, "Errand/All", function() ui.open("errands") end)
     show()
 end)
+
+--- Somebody has said what he had to say.
+function errands.spoken(name)
+    if returns and name == errands.list[1].whom then
+        returns = false
+        show()
+    end
+end
+
 --- Below how the player is.
 zq.extend(menu, "onShape", function(before, self, tall, ...)
     before(self, tall, ...)
@@ -128,6 +143,7 @@ local told   -- the player who has heard how many he has done
 zq.server.on("ERRANDS", function(message)
     local before = errands.done
     errands.done, errands.list = message.done, message.errands or {}
+    returns = told == zq.server.id and errands.done == #errands.list and (returns or errands.done > before)
     show()
     if told == zq.server.id and errands.done > before then
         local paid, fight = pay(errands.done), zq.panels.fight
