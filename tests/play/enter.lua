@@ -11,14 +11,18 @@ picture(os.getenv("RUN_DATA") .. "/town.png")
 check(game("return engine.SceneObject.FindTagged('MainCamera') ~= nil"), "no camera in the town")
 
 -- Frozen she keeps her face: the coarse body that throws her shadow stays out of sight.
-local function material(part)
-    return game("return zq.me.eModel.modelView.object:FindBelow(...):GetComponent(engine.Renderer).sharedMaterial.name", part)
+local function material(part)   -- whatever she wears
+    return game([[
+        for _, shown in ipairs(zq.me.eModel.modelView.object:GetComponentsBelow(engine.Renderer)) do
+            if shown.object.name:find(...) then return shown.sharedMaterial.name end
+        end
+    ]], part)
 end
 game "zq.send('SLOWDOWN_MODEL', { id = zq.me.id, duration = 1 })"
 frames(1)
 picture(os.getenv("RUN_DATA") .. "/frozen.png")
-check(material("1_101_trunk") == "SpecialStateMat", "she isn't frozen: " .. material("1_101_trunk"))
-check(material("1_shadow") == "Def_Shadow", "her shadow's body shows " .. material("1_shadow"))
+check(material "_trunk$" == "SpecialStateMat", "she isn't frozen: " .. tostring(material "_trunk$"))
+check(material "_shadow$" == "Def_Shadow", "her shadow's body shows " .. tostring(material "_shadow$"))
 
 -- What the client's own parts wait for, no script takes from them.
 game [[
