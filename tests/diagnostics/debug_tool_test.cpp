@@ -124,7 +124,9 @@ TEST_F(DebugToolTest, TheConsoleRunsLua) {
 }
 
 TEST_F(DebugToolTest, ALuaLineThatNeverEndsIsStopped) {
+    ZQ::Mgr::LuaManager::stopsEndlessLoops = true;
     game.StartScripts();
+    ZQ::Mgr::LuaManager::stopsEndlessLoops = false;
     // A loop that was compiled before it is called, and a chunk that catches the error.
     game.Lua().DoString("function spin(n) for i = 1, n do end end for i = 1, 300 do spin(1000) end");
     EXPECT_THROW(DebugToolUtil::LuaDoString("while true do pcall(spin, 1e15) end"), engine::ScriptError);
