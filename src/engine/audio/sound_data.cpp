@@ -8,7 +8,9 @@
 #include <cerrno>
 #include <cstring>
 
+#include "engine/base/text.h"
 #include "engine/content/asset_reader.h"
+#include "engine/content/converters.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -145,6 +147,27 @@ size_t SoundStream::Read(int16_t* out, size_t frames) {
     }
     return done;
 }
+
+/// A damaged sound ends early, and its library may search for ever in what is missing: it doesn't get into a game.
+static void ConvertSound(ConvertJob& job) {
+    try {
+        auto sound = std::make_shared<SoundData>();
+        ReadSound(job.bytes, *sound);
+        if (sound->samples.empty()) {
+            std::vector<int16_t> second(size_t(sound->rate * sound->channels));
+            SoundStream stream(sound, -1, 0, 0);
+            int64_t whole = 0;
+            while (size_t got = stream.Read(second.data(), size_t(sound->rate))) whole += int64_t(got);
+            if (whole < sound->frames - sound->rate / 2)
+                throw AssetFault(Print("is damaged: only {} of its {} seconds can be heard", whole / sound->rate,
+                                       sound->frames / sound->rate));
+        }
+    } catch (const AssetFault& fault) {
+        return job.Error(0, fault.what());
+    }
+    job.Add({job.Name(), "audio", std::move(job.bytes), {}});
+}
+static const bool converted = AddConverter({".ogg", "audio", ConvertSound});
 
 ASSET_PREPARER("audio", SoundData) {
     ReadSound(std::string(read.bytes.Text()), data);

@@ -123,7 +123,6 @@ std::vector<Converter> StandardConverters() {
     add({".shader"}, "shader", ConvertShader);
     add({".glsl", ".part"}, "", nullptr);
     add({".ttf", ".otf", ".ttc"}, "font", PlainKeeper("font", {std::string("\0\1\0\0", 4), "OTTO", "ttcf", "true"}));
-    add({".ogg"}, "audio", PlainKeeper("audio", {"OggS"}));
     return out;
 }
 

@@ -21,7 +21,7 @@
 ///               JSON, checked and kept as it is; texts in it that are the path of an asset become references
 ///     controller .controller      JSON, see engine/animation/controller.h
 ///     text      .txt .json .xml .csv .lua .bytes .pb    as they are
-///     font .ttf .otf .ttc, audio .ogg     as they are
+///     font .ttf .otf .ttc, audio .ogg     as they are, when they are whole
 ///     shader    .shader     ShaderSources, with what it includes; .glsl and .part files are read by it alone
 namespace engine {
 

@@ -21,6 +21,7 @@
 #include "engine/content/asset_reader.h"
 #include "engine/content/bundle.h"
 #include "engine/content/bundle_file.h"
+#include "engine/content/converters.h"
 #include "engine/physics/character_controller.h"
 #include "engine/scene/scene_object.h"
 #include "support/temporary_folder.h"
@@ -250,6 +251,19 @@ TEST_F(AudioTest, MusicIsReadFromTheDiskWhileItPlays) {
 }
 
 /// Found by made-up input: a packet that the decoder can't go on after, a length that the file doesn't have, 100 MHz.
+TEST_F(AudioTest, DamagedSoundsAreToldByTheBuild) {
+    for (const auto& [file, fault] :
+         {std::pair("tests/engine/audio/damaged/length.ogg", "a.ogg: is damaged: only 2 of"),
+          {"tests/engine/audio/damaged/packet.ogg", "a.ogg: is damaged: only 0 of"},
+          {"tests/engine/audio/damaged/rate.ogg", "a.ogg: holds no sound"},
+          {"tests/engine/audio/audio_test.cpp", "a.ogg: is no Ogg Vorbis file"},
+          {"content/sounds/music_fight.ogg", ""}}) {
+        ConvertJob job{.path = "a.ogg", .bytes = ReadFile(file).value()};
+        ConverterOf("a.ogg")->convert(job);
+        EXPECT_EQ(job.errors.size(), *fault ? 1u : 0u) << file;
+        EXPECT_THAT(job.errors.empty() ? "" : job.errors[0], testing::StartsWith(fault));
+    }
+}
 TEST_F(AudioTest, DamagedSoundsEndAndTheClientGoesOn) {
     for (const char* name : {"packet", "length", "rate"}) {
         auto sound = std::make_shared<SoundData>();
