@@ -6,10 +6,10 @@
 --     zq.me:goes()                       -- whether he is still on his way
 
 local input = ZQ.FrameworkFacade.inputManager
-local widest = 80                -- degrees that he is led aside
-local patience, apart = 0.13, 0.3   -- seconds; metres after which all is tried again
--- `goal`: where to; `turn`: degrees aside; `stood`: seconds without getting on; `failed`: turns that didn't help at `spot`
-local steer = { x = 0, y = 0, stood = 0, failed = {} }
+local patience = 0.13            -- seconds
+-- `goal`: where to; `stood`: seconds without getting on; `led`: whether he is led along something;
+-- `side`: on which, 1: to the right
+local steer = { x = 0, y = 0, stood = 0, side = 1 }
 zq.steer = steer
 
 local function say(x, y) input:InGameNaviMove { x = x, y = y } end
@@ -18,66 +18,59 @@ function steer.push(x, y)
     if x ~= 0 or y ~= 0 then steer.goal = nil
     elseif steer.goal then return end
     steer.x, steer.y = x, y
-    if x == 0 and y == 0 then steer.turn = nil end
-    if not steer.turn then say(x, y) end
-end
-
---- Whether the client's motor gets on in this direction for some metres: it keeps 60 cm away from walls, and what is steeper
---- than 60 degrees is one.
-local function open(me, at, yaw, sight)
-    local way = { x = math.sin(math.rad(yaw)), y = 0, z = math.cos(math.rad(yaw)) }
-    local wall = engine.Physics.SphereCast({ x = at.x, y = at.y + 0.8, z = at.z }, 0.6, way, sight, me:GetMoveColliderLayer())
-    if wall and wall.normal.y < 0.5 then return false end
-    local cliff = engine.Physics.Raycast({ x = at.x, y = at.y + 0.4, z = at.z }, way, 0.6 + sight / 8, me:GetMapHeightColliderLayer())
-    return not cliff or cliff.normal.y >= 0.5
-end
-
---- Whether the motor, though a wall bars this direction, leads along it to where he wants to go.
-local function slides(me, at, yaw, wanted)
-    local from, layers = { x = at.x, y = at.y + 0.8, z = at.z }, me:GetMoveColliderLayer()
-    local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
-    local wall = engine.Physics.SphereCast(from, 0.6, { x = x, y = 0, z = z }, 0.15, layers)
-    if not wall or wall.normal.y >= 0.5 or wall.distance < 0.01 then return false end
-    local along = { x = wall.normal.z, y = 0, z = -wall.normal.x }
-    if along.x * x + along.z * z < 0 then along = { x = -along.x, y = 0, z = -along.z } end
-    local up = math.max(0, wall.distance - 0.02)   -- it goes up to the wall first
-    from.x, from.z = from.x + x * up, from.z + z * up
-    return along.x * math.sin(math.rad(wanted)) + along.z * math.cos(math.rad(wanted)) > 0.2
-        and not engine.Physics.SphereCast(from, 0.6, along, 0.15, layers)
-end
-
---- The least turn that leads on, on the side that was chosen before if there is a way; where it is narrow, a short one. What he
---- has tried here in vain is left out.
-local function aside(me, at, yaw)
-    local failed, side = steer.failed, steer.turn and steer.turn < 0 and -1 or 1
-    if not failed[0] and open(me, at, yaw, 0.35) then return 0 end
-    for _, sight in ipairs { 0.35, 0.1 } do
-        for turn = 10, widest, sight == 0.1 and 5 or 10 do
-            for _, turn in ipairs { turn * side, -turn * side } do
-                if not failed[turn] and open(me, at, yaw + turn, sight) then return turn end
-            end
-        end
-    end
-    for turn = 15, 75, 15 do
-        for _, turn in ipairs { turn * side, -turn * side } do
-            if not failed[turn] and slides(me, at, yaw + turn, yaw) then return turn end
-        end
-    end
-end
-
-local function stop()
-    steer.goal, steer.turn = nil, nil
-    steer.x, steer.y = 0, 0
-    say(0, 0)
+    if x == 0 and y == 0 then steer.led = false end
+    if not steer.led then say(x, y) end
 end
 
 local function metres(a, b) return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2) end
 
---- Whether the last step led on: less than 80 degrees aside.
-local function getsOn(at, last, yaw, seconds)
-    local way = metres(at, last)
-    local ahead = (at.x - last.x) * math.sin(math.rad(yaw)) + (at.z - last.z) * math.cos(math.rad(yaw))
-    return way > 0.6 * seconds and ahead > 0.17 * way
+--- Whether a way leads on: less than 80 degrees aside.
+local function leadsOn(from, to, yaw, least)
+    local way = metres(from, to)
+    return way > least and (to.x - from.x) * math.sin(math.rad(yaw)) + (to.z - from.z) * math.cos(math.rad(yaw)) > 0.17 * way
+end
+
+function zq.Me:checkSkillAnimMoveDistance(_, distance) return distance end   -- else AnimPositionChange does nothing
+
+--- A step of 20 cm, exactly as the client's motor makes it: it keeps off walls and cliffs first, then the body slides. The
+--- answer says whether the motor makes it at all.
+local function step(me, body, x, z)
+    local place, from = body.transform, body.transform.position
+    me:AnimPositionChange { x = x * 0.2, y = 0, z = z * 0.2 }
+    local to = place.position
+    if metres(from, to) == 0 then return false end
+    place.position = from
+    body:Move { x = to.x - from.x, y = me.isFly and 0 or to.y - from.y, z = to.z - from.z }
+    to = place.position
+    if not me.isFly then body:Move { x = 0, y = me:GetPositionHeight(to.x, to.y, to.z) - to.y, z = 0 } end
+    return true
+end
+
+--- By how many degrees he has to turn aside to get on: the least, rather on the side where he is led already. None: he pushes
+--- straight at a wall, or into a corner. He tries it himself, and is back before anybody sees it.
+local function aside(me, yaw)
+    local body, swims = me.positionAgent:GetComponent(engine.CharacterController), me.isSwimming
+    local at, found = body.transform.position, nil
+    me.isSwimming = true   -- no splash where he only tries to go
+    for turn = 0, 80, 10 do
+        for _, side in ipairs { steer.side, -steer.side } do
+            local way = math.rad(yaw + turn * side)
+            for _ = 1, 6 do
+                if not step(me, body, math.sin(way), math.cos(way)) then break end
+            end
+            if not found and leadsOn(at, body.transform.position, yaw, 0.35) then found = turn * side end
+            body.transform.position = at
+        end
+        if found then break end
+    end
+    me.isSwimming = swims
+    return found
+end
+
+local function stop()
+    steer.goal, steer.led = nil, false
+    steer.x, steer.y = 0, 0
+    say(0, 0)
 end
 
 engine.onFrame:Add(function(seconds)
@@ -89,7 +82,7 @@ engine.onFrame:Add(function(seconds)
     if goal then
         if metres(at, goal) < math.max(0.3, metres(at, last)) then return stop() end
     elseif steer.x == 0 and steer.y == 0 then
-        steer.stood, steer.spot = 0, nil
+        steer.stood = 0
         return
     end
     local ahead = me.cameraView.transform.forward
@@ -99,24 +92,20 @@ engine.onFrame:Add(function(seconds)
         steer.x, steer.y = math.sin(yaw), math.cos(yaw)
     end
     local yaw = eye + math.deg(math.atan2(steer.x, steer.y))
-    if not steer.spot or metres(at, steer.spot) > apart or math.cos(math.rad(yaw - steer.yaw)) < 0.98 then
-        steer.spot, steer.yaw, steer.failed = at, yaw, {}
-    end
-    steer.stood = getsOn(at, last, yaw, seconds) and 0 or steer.stood + seconds
-    if steer.stood > patience then
-        steer.failed[steer.turn or 0], steer.stood = true, 0
-        steer.turn = steer.turn or 0
-    end
-    if steer.turn then
-        local turn = aside(me, at, yaw)
+    steer.yaw = yaw
+    steer.stood = leadsOn(last, at, yaw, 0.6 * seconds) and 0 or steer.stood + seconds
+    steer.led = steer.led or steer.stood > patience
+    if not steer.led and not goal then return end
+    local turn = 0
+    if steer.led then
+        turn = aside(me, yaw)
         if goal and not turn then return stop() end
-        steer.turn = turn or 0
+        if not turn then turn, steer.stood = 0, 0 end   -- he tries again in a while
+        steer.led = turn ~= 0
+        if steer.led then steer.side = turn < 0 and -1 or 1 end
+        turn = math.rad(turn)
     end
-    if goal or steer.turn then
-        local turn = math.rad(steer.turn or 0)
-        say(steer.x * math.cos(turn) + steer.y * math.sin(turn), steer.y * math.cos(turn) - steer.x * math.sin(turn))
-    end
-    if steer.turn == 0 and not steer.failed[0] then steer.turn = nil end
+    say(steer.x * math.cos(turn) + steer.y * math.sin(turn), steer.y * math.cos(turn) - steer.x * math.sin(turn))
 end)
 
 -- --- without paths ---------------------------------------------------------------------------------------------------
