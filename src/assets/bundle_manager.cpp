@@ -7,6 +7,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
@@ -276,3 +277,7 @@ DESCRIBE(BundleManager) {
                  &BundleManager::ForceClearAllBundleTask, &BundleManager::ForceClearAllWhiteOutsideBundleTask>();
 }
 }  // namespace Framework
+
+GROWS(Framework::BundleTask::m_LoadStack);
+GROWS(Framework::BundleManager::m_Bundles);
+GROWS(Framework::BundleManager::taskes);

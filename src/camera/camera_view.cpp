@@ -13,6 +13,7 @@
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/input_manager.h"
@@ -465,3 +466,7 @@ DESCRIBE(CameraData) {
                 &Self::scaleCameraDistance2Speed, &Self::dragCameraAngle2Time, &Self::scaleSpeed2DecTime,
                 &Self::enterBoostFOVCurve, &Self::autoRotateSpeedCurve>();
 }
+
+GROWS(ZQ::FwGame::CameraView::cameraDataList);
+GROWS(ZQ::FwGame::CameraView::collideredObjects);
+GROWS(ZQ::FwGame::CameraView::roofs_);

@@ -11,6 +11,7 @@
 #include "engine/animation/clip_player.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
 #include "engine/ui/image.h"
@@ -257,3 +258,6 @@ DESCRIBE(CutsceneManager::CutsceneCameraMode) {
     type.Value("PRESET", CutsceneManager::PRESET);
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::CutsceneManager::preCutsceneRoots);
+GROWS(ZQ::Mgr::CutsceneManager::preModelDict);

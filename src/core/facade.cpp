@@ -1,6 +1,7 @@
 #include "core/facade.h"
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/only_instance.h"
@@ -198,3 +199,5 @@ DESCRIBE(ICommand) {
     type.Base<Counted>();
 }
 }  // namespace ZQ::Core
+
+GROWS(ZQ::Core::Facade::managerDict);

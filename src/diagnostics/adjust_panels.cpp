@@ -5,6 +5,7 @@
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 #include "ui/controls/button.h"
@@ -217,3 +218,6 @@ DESCRIBE(AdjustFlyPanel) {
     type.Base<AdjustPanel>();
     type.Summary("Tunes the main player's flight while playing.");
 }
+
+GROWS(AdjustPanel::values);
+GROWS(AdjustPanel::inputList);

@@ -8,6 +8,7 @@
 #include "diagnostics/object_size.h"
 #include "engine/graphics/graphics.h"
 #include "engine/gui/gui_layer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::Gui;
@@ -245,3 +246,5 @@ DESCRIBE(DebugTool::ShowType) {
     type.Value("Show", DebugTool::ShowType::Show);
     type.Value("Hide", DebugTool::ShowType::Hide);
 }
+
+GROWS(DebugTool::silenced_);

@@ -10,6 +10,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/game_manager.h"
@@ -251,3 +252,6 @@ DESCRIBE(DebuggerWin) {
     type.Summary("A debugger in one window: log, memory, device, screen, quality.");
     type.Fields<&DebuggerWin::AllowDebugging, &DebuggerWin::MaxShowCount, &DebuggerWin::Collapse>();
 }
+
+GROWS(DebuggerWin::_logInformations);
+GROWS(DebuggerWin::_showLogInfoList);

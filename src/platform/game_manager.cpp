@@ -15,6 +15,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "launch/init_scene_entry.h"
@@ -330,3 +331,5 @@ DESCRIBE(GameManager) {
 }
 
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::GameManager::msgList);

@@ -6,6 +6,7 @@
 #include "core/utility/prefs_util.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/script_fields.h"
@@ -311,3 +312,6 @@ DESCRIBE(MonsterShaderView) {
     type.Fields<&MonsterShaderView::materials>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::ShaderView::materials);
+GROWS(ZQ::FwGame::ShaderView::rendererMaterialsTable);

@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "assets/task_queue.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/movable_entity.h"
 
@@ -90,3 +91,5 @@ DESCRIBE(SkeletonView) {
     type.State<&SkeletonView::skeletonRoot>().readOnly = true;
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::SkeletonView::hitBones);

@@ -10,6 +10,7 @@
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -180,3 +181,5 @@ DESCRIBE(ShipAnimation) {
     type.Summary("How fast a ship's clips play.");
     type.Fields<&ShipAnimation::speed>();
 }
+
+GROWS(YuQun::yuqun);

@@ -9,6 +9,7 @@
 
 #include "engine/base/log.h"
 #include "engine/base/random.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
@@ -343,3 +344,8 @@ DESCRIBE(RoomInfo) {
                 &RoomInfo::eastZ, &RoomInfo::lightMapFars, &RoomInfo::lightMapNears, &RoomInfo::rendererInfos>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::RoomInfo::lightMapFars);
+GROWS(ZQ::Mgr::RoomInfo::lightMapNears);
+GROWS(ZQ::Mgr::RoomInfo::rendererInfos);
+GROWS(ZQ::Mgr::RoomInfo::isBaked);

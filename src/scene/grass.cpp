@@ -10,6 +10,7 @@
 #include "engine/base/shapes.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -247,3 +248,9 @@ DESCRIBE(GPUInstancingGrass) {
     type.Methods<&GPUInstancingGrass::SetCulling, &GPUInstancingGrass::DrawGrass, &GPUInstancingGrass::DrawGrass2,
                  &GPUInstancingGrass::ClearCmdbuffer>();
 }
+
+GROWS(GPUInstancingGrass::renderPos);
+GROWS(GPUInstancingGrass::colors);
+GROWS(GPUInstancingGrass::Attribute);
+GROWS(GPUInstancingGrass::Matrices);
+GROWS(GPUInstancingGrass::seen_);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 
@@ -304,3 +305,5 @@ DESCRIBE(Example) {
     type.Methods<&Example::FindSceneObjectById, &Example::FindSceneObjectByInfo>();
 }
 }  // namespace DynamicScenes
+
+GROWS(DynamicScenes::Example::objectPoolMap);

@@ -13,6 +13,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "platform/game_manager.h"
@@ -365,3 +366,6 @@ DESCRIBE(LuaUpdater) {
     type.Method<&ExtractScripts>("ExtractZipMemory");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::LuaUpdater::readyPartRefreshArray);
+GROWS(ZQ::Mgr::LuaUpdater::filterTagsArray);

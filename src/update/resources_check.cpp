@@ -10,6 +10,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "update/force_success_request.h"
@@ -329,3 +330,9 @@ DESCRIBE(ResourcesUpdater) {
     type.Method<&WithSizes>("CalculateDownLoadSize");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::ResourcesUpdater::failed_);
+GROWS(ZQ::Mgr::ResourcesUpdater::downloadSubPackList);
+GROWS(ZQ::Mgr::ResourcesUpdater::downloadingSubPackList);
+GROWS(ZQ::Mgr::ResourcesUpdater::failedSubPackList_);
+GROWS(ZQ::Mgr::ResourcesUpdater::transfers_);

@@ -14,6 +14,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "update/one_in_world.h"
@@ -391,3 +392,13 @@ DESCRIBE(TargetResourcesUpdater) {
     type.Method<&AddScriptsEvent>("AddEvent");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::TargetResourcesUpdater::serverJsonInfoDic);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::packcageTotalSizeDic);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::packcageDownloadSizeDic);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::events);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::curDownloadFileList);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::downLoadBytes);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::downLoadTicks);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::needDownHead);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::downHeadDictJson);

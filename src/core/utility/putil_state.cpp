@@ -13,6 +13,7 @@
 #include "engine/base/text.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Utility {
@@ -226,3 +227,6 @@ DESCRIBE(PUtil) {
 }
 
 }  // namespace ZQ::Utility
+
+GROWS(ZQ::Utility::PUtilState::preUpdateLua);
+GROWS(ZQ::Utility::PUtilState::preUpdateRes);

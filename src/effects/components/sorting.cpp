@@ -5,6 +5,7 @@
 #include "core/game_log.h"
 #include "effects/parts.h"
 #include "engine/base/random.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::Show;
@@ -256,3 +257,10 @@ DESCRIBE(UVAnimation) {
     type.Fields<&T::pauseTimer, &T::uvDefaultTiling, &T::uvDefaultOffset, &T::uvOffsetSpeed, &T::matDefaultColor,
                 &T::bIsLoop>();
 }
+
+GROWS(NewRendererSortingingOrder::renderers);
+GROWS(ObjectDestroyer::objs);
+GROWS(RandomShow::showList);
+GROWS(RenderQueueView::_renderers);
+GROWS(RenderQueueModifier::_renderers);
+GROWS(SortOrderChange::renderers);

@@ -6,6 +6,7 @@
 #include "effects/parts.h"
 #include "engine/base/random.h"
 #include "engine/graphics/mesh_renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
 
@@ -237,3 +238,10 @@ DESCRIBE(VornkeepMonsterDieCtrl) {
     type.States<&T::action>();
     type.Methods<&T::SetFlyInfo, &T::Reset>();
 }
+
+GROWS(HeiLongBo::datas);
+GROWS(HeiLongBoCtrl::longtouGoList);
+GROWS(HeiLongBoCtrl::noLongTouGoList);
+GROWS(HeiLongBoCtrl::showGoList);
+GROWS(YouhunCtrl::xWeaponTrails);
+GROWS(Youhun_FlyCtrl::youhunObjs);

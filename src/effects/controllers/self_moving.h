@@ -98,7 +98,7 @@ private:
     };
     EffectData Copy();
     void Launch();
-    std::vector<EffectData> effectDatas;  // all copies that were ever made; the first `useCount` are in this play
+    std::vector<EffectData> effectDatas;  // all copies that were ever made; the first `useCount_` are in this play
     size_t useCount_ = 0, showIndex = 0;
     float curCreateTime = 0;
     bool isFirst = true;

@@ -11,6 +11,7 @@
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/trail_renderer.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -427,3 +428,6 @@ DESCRIBE(EffectView) {
     type.Summary("Plays the named effects of one owner.");
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::DelayCloseEffect::meshRenderers);
+GROWS(ZQ::FwGame::EffectView::effects);

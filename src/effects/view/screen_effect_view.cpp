@@ -3,6 +3,7 @@
 #include "core/game_log.h"
 #include "effects/view/effect_view.h"
 #include "engine/graphics/renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -118,3 +119,5 @@ DESCRIBE(ScreenEffectView) {
     type.Base<Core::UIPage>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::EffectFade::materials);

@@ -5,6 +5,7 @@
 
 #include "engine/base/log.h"
 #include "engine/phone/device.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -189,3 +190,5 @@ void Phone::Deliver(const PhoneEvent& event) {
     }
 }
 }  // namespace engine
+
+GROWS(engine::Phone::answers_);

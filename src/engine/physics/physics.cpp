@@ -8,6 +8,7 @@
 #include "engine/physics/character_controller.h"
 #include "engine/physics/detail/bodies.h"
 #include "engine/physics/detail/inner.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -465,3 +466,15 @@ DESCRIBE(Physics) {
     type.Static<&ScriptOverlapSphere>("OverlapSphere");
 }
 }  // namespace engine
+
+template <>
+const void* engine::walked::OwnerOf<engine::Physics::Inner>(Component*) {
+    auto* made = World::Exists() ? World::Current().Made<Physics>() : nullptr;
+    return made ? &made->inner() : nullptr;
+}
+GROWS(engine::Physics::Inner::all);
+GROWS(engine::Physics::Inner::moved);
+GROWS(engine::Physics::Inner::stack);
+GROWS(engine::Physics::Inner::pairs);
+GROWS(engine::Physics::Inner::before);
+GROWS(engine::Physics::Inner::meshes);

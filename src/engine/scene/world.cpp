@@ -8,6 +8,7 @@
 #include "engine/scene/calls.h"
 #include "engine/scene/object_limit.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/interpreter.h"
 
 namespace engine {
@@ -595,3 +596,16 @@ void SetStaticByName(const std::string& name, const std::string& member, const V
     if (const Type* type = FindType(name)) set.Call(type, member, value);
 }
 }  // namespace engine
+
+GROWS(engine::World::systems_);
+GROWS(engine::World::systemOrder_);
+GROWS(engine::World::scenes_);
+GROWS(engine::World::persistent_);
+GROWS(engine::World::sources_);
+GROWS(engine::World::loads_);
+GROWS(engine::World::toStart_);
+GROWS(engine::World::runs_);
+GROWS(engine::World::delayed_);
+GROWS(engine::World::marked_);
+GROWS(engine::World::busy_);
+GROWS(engine::World::queue_);

@@ -4,6 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/scroll_view.h"
@@ -143,3 +144,5 @@ void Dropdown::WhenDisabled() {
     Selectable::WhenDisabled();
 }
 }  // namespace engine
+
+GROWS(engine::Dropdown::options);

@@ -2,6 +2,7 @@
 
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/render_settings.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "render/reflections/reflection_maths.h"
@@ -125,3 +126,5 @@ DESCRIBE(UIInverted) {
     type.Static<&ReflectionRows>("CalculateReflectionMatrix");
     type.Static<&ObliqueRows>("CalculateObliqueMatrix");
 }
+
+GROWS(UIInverted::reflectCameraStack);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::RectTransform;
@@ -303,3 +304,6 @@ DESCRIBE(GridAndLoopAdapt) {
                  &GridAndLoopAdapt::SetContentToCurTrail, &GridAndLoopAdapt::SetContentToCurTop,
                  &GridAndLoopAdapt::CheckScrollInTop, &GridAndLoopAdapt::CheckScrollInTrail>();
 }
+
+GROWS(GridAndLoopAdapt::mChild);
+GROWS(GridAndLoopAdapt::hideItemList);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/input/input.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "ui/controls/gray_state.h"
@@ -203,3 +204,5 @@ DESCRIBE(UIRaycastFilterButton) {
     type.Summary("Tells its click at once and passes it on to what lies below.");
     type.Fields<&UIRaycastFilterButton::level>();
 }
+
+GROWS(UIRaycastFilterButton::raycastResultCache);

@@ -3,6 +3,7 @@
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/rectangles.h"
@@ -78,3 +79,5 @@ DESCRIBE(UIFmodEmitter) {
     type.Summary("Which sound event belongs to which trigger of a control.");
     type.Fields<&UIFmodEmitter::trigger, &UIFmodEmitter::Event>();
 }
+
+GROWS(PlayImageGif::spriteList);

@@ -6,6 +6,7 @@
 #include "core/game_log.h"
 #include "engine/base/limit.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/rectangles.h"
@@ -157,3 +158,6 @@ DESCRIBE(UIScrollSelect) {
     type.Methods<&UIScrollSelect::SetRange, &UIScrollSelect::GetCurrentValue, &UIScrollSelect::RefreshItemList,
                  &UIScrollSelect::OnBeginDrag, &UIScrollSelect::OnDrag, &UIScrollSelect::OnEndDrag>();
 }
+
+GROWS(UIScrollSelect::textList);
+GROWS(UIScrollSelect::numList);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::Ref;
@@ -150,3 +151,5 @@ DESCRIBE(UIToggle) {
     type.States<&UIToggle::actionChange>();
     type.Methods<&UIToggle::Set>();
 }
+
+GROWS(UITabGroup::tabList);

@@ -3,6 +3,7 @@
 #include "engine/base/text.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 void CSMultiLabel::SetText(const std::string& text) {
@@ -64,3 +65,6 @@ DESCRIBE(CSMultiLabel) {
     type.Property<&Self::Text, &Self::SetText>("text");
     type.Methods<&Self::ForceText>();
 }
+
+GROWS(CSMultiLabel::mSplitText);
+GROWS(CSMultiLabel::labelList);

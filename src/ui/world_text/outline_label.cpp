@@ -4,6 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -309,3 +310,10 @@ DESCRIBE(CSLabel) {
     type.Summary("A short text in the world.");
     type.Statics<&CSLabel::RegFontRebuild, &CSLabel::UnRegFontRebuild, &CSLabel::OnFontRebuildCallBack>();
 }
+
+GROWS(CSOutlineLabel::mOutLineLabels);
+GROWS(CSOutlineLabel::rowWidths);
+GROWS(CSOutlineLabel::fontOriginMat);
+GROWS(CSOutlineLabel::excursion);
+GROWS(CSOutlineLabel::rowLengths_);
+GROWS(CSLabel::fontRebuildCallBackList);
