@@ -33,20 +33,21 @@ static std::string TimeOfDay() {
     return text;
 }
 
-void DebuggerWin::WhenStarted() {
-    if (!AllowDebugging) return;
-    _lastShowFPSTime = GetWorld().clock.realTime;
-    hook_ = engine::AddLogListener([this](const engine::LogLine& line) {
-        if (line.mainThread) LogHandler(line);
-    });
-    drawing_ = GetWorld().Get<engine::GuiLayer>().Add([this](Gui& gui) {
-        if (ActiveAndEnabled()) Draw(gui);
-    });
-}
-void DebuggerWin::WhenDestroyed() {
-    if (hook_) engine::RemoveLogListener(hook_);
-    if (drawing_) GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
-    hook_ = drawing_ = 0;
+void DebuggerWin::Attend(bool on) {
+    if (on == (hook_ != 0)) return;
+    if (on) {
+        _lastShowFPSTime = GetWorld().clock.realTime;
+        hook_ = engine::AddLogListener([this](const engine::LogLine& line) {
+            if (line.mainThread) LogHandler(line);
+        });
+        drawing_ = GetWorld().Get<engine::GuiLayer>().Add([this](Gui& gui) {
+            if (ActiveAndEnabled()) Draw(gui);
+        });
+    } else {
+        engine::RemoveLogListener(hook_);
+        GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
+        hook_ = drawing_ = 0;
+    }
 }
 
 void DebuggerWin::LogHandler(const engine::LogLine& line) {
@@ -60,6 +61,7 @@ void DebuggerWin::LogHandler(const engine::LogLine& line) {
 }
 
 void DebuggerWin::EachFrame(float) {
+    Attend(AllowDebugging);
     if (!AllowDebugging) return;
     ++_frameNumber;
     double now = GetWorld().clock.realTime, passed = now - _lastShowFPSTime;
