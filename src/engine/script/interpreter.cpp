@@ -5,6 +5,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/base/log_caller.h"
+#include "engine/base/log_terminal.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "engine/script/detail/binding.h"
@@ -39,7 +40,7 @@ static int WriteLine(lua_State* L) {
         lua_concat(L, 3);
     }
     return detail::Guarded(L, [L] {
-        LogWrite(level, lua_tostring(L, -1));
+        TellTerminal(level, lua_tostring(L, -1));
         return 0;
     });
 }
