@@ -38,7 +38,7 @@ function main()
     for i, name in ipairs(features) do
         -- One that fails is left out; the others still run.
         local good, problem = xpcall(function() require(name) end, debug.traceback)
-        if good then print("scripts: " .. name) else engine.error(name .. " is left out: " .. tostring(problem)) end
+        if not good then engine.error(name .. " is left out: " .. tostring(problem)) end
         zq.review(name)
         -- The client goes on to the login when all is loaded.
         zq.send("SET_LOADING_PROGTESS", { curProgress = i, totalProgress = #features })
