@@ -82,7 +82,7 @@ struct Start : testing::Test {
 
 TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     game.world.LoadScene("splash");
-    ASSERT_TRUE(RunUntil("scripts: change to the scene login")) << engine::Join(all, "\n");
+    ASSERT_TRUE(RunUntil("seconds from the start to the login")) << engine::Join(all, "\n");
     std::vector<std::string> steps{
         "结束等待", "设置打印日志", "START_UP: LuaResManager", "START_UP: LuaManager", "StartAfterSDKInit---",
         "切换场景"};
@@ -119,7 +119,7 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
 
 TEST_F(Start, WhatWasDownloadedComesBeforeThePackage) {
     game.world.LoadScene("Init");
-    ASSERT_TRUE(RunUntil("scripts: change to the scene login")) << engine::Join(all, "\n");
+    ASSERT_TRUE(RunUntil("seconds from the start to the login")) << engine::Join(all, "\n");
     auto& records = Mgr::DownloadRecords::Instance();
     records.otherResourcesSaveInfo.localInfo.Set("ui/icons.bundle", {"x", 1});
     records.commonResourcesSaveInfo.localInfo.Set("ui/late.bundle", {"x", 1});

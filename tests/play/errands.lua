@@ -43,7 +43,7 @@ check(game [[
     return math.max(math.abs(at.x - middle.x), math.abs(at.z - middle.z)) < 4 ]], "the chest isn't in the last room")
 seconds(0.5)
 
--- Who has done all is led home, and is asked for nothing more there.
+-- Who has done all is led home. There he reads what else there is; a tap shows the list.
 shot "home"
 tap "Back to Mira"
 wait("zq.cutscene.run", 120)
@@ -51,5 +51,7 @@ check(game "return zq.talk.speaker.name" == "Mira", "the way home doesn't lead t
 seconds(0.5)
 tap "Skip"
 seconds(1)
-check(not game "return engine.SceneObject.FindActive('UICanvas'):Find('Hud/menu/Errand').activeSelf", "there is something left to do")
+shot "left"
+tap "More to find"
+wait("zq.panels.errands.view", 10)
 for _, line in ipairs(log "exception") do check(false, line.text) end

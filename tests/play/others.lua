@@ -91,12 +91,12 @@ seconds(0.5)
 local one, other = game [[
     local places = {}
     for _, logo in ipairs(engine.SceneObject.FindActive("UI3DCanvas").children) do
-        if logo.name == "remark" then places[#places + 1] = engine.Camera.main:WorldToScreen(logo:Find("Scaler/Box").transform.position).x end
+        if logo.name == "remark" then places[#places + 1] = engine.Camera.main:WorldToScreen(logo:Find("Scaler/Box").transform.position).x / engine.Screen.width * 1334 end
     end
     return unpack(places) ]]
 shot "talk"
 print(one, other)
-check(math.abs(one - other) > 50, "one covers what the other says")
+check(math.abs(one - other) > 299, "one covers what the other says")
 
 game "cara:carriedBy(101, true)"
 seconds(0.5)

@@ -97,7 +97,10 @@ end
 
 function login:enter()
     local name = self.name.text:match("^%s*(.-)%s*$")
-    if name == "" then return self:askAgain("What shall the others call you?") end
+    if not zq.isSeen(name) then
+        self.name.text = ""
+        return self:askAgain("What shall the others call you?")
+    end
     prefs.SetString("playerName", name)
     self:wait(true)
     zq.server.connect(name, self.server.options)

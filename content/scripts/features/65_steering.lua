@@ -135,6 +135,16 @@ zq.extend(zq.Me, "stand", function(before, self)
     before(self)
 end)
 
+-- Somebody or something may hold him on his way: who runs on the spot for a second stops.
+local held, since = nil, 0
+engine.onFrame:Add(function()
+    local me = zq.me
+    if not me or not me.eModel or engine.gone(me.eModel) or not me:goes() then held = nil return end
+    local at, now = me.eModel:GetClientPos(), engine.Time.time
+    if not held or metres(at, held) > 0.1 then held, since = at, now
+    elseif now > since + 1 then me:stand() end
+end)
+
 -- --- where a land ends -----------------------------------------------------------------------------------------------
 
 local border, told = 2 ^ ZQ.Const.LayerDefine.LAYER_AIR_WALL, -99   -- when it was said

@@ -57,6 +57,9 @@ function talk.to(actor)
     end)
 end
 
+--- Somebody speaks, or will in a moment: who has been helped up gives thanks.
+function talk.busy() return talk.speaker ~= nil or talk.due ~= nil or zq.me ~= nil and zq.me.helps ~= nil end
+
 --- What somebody says now: cfg/cfg_people.lua.
 function talk.words(name)
     local texts = {}
@@ -71,10 +74,12 @@ end
 zq.server.on("HIT", function(hit)
     local actor = zq.actors[hit.target]
     if hit.attacker ~= zq.server.id or hit.damage >= 0 or not actor or not actor.isNpc then return end
+    talk.due = actor
     engine.start(function()
         engine.wait(1.5)
         local me = zq.me   -- who runs on or fights has no ear for him
         if me and not me.fallen and not me.target and zq.actors[actor.id] == actor and me:distance(actor) < 5 and not ui.covered() then talk.to(actor) end
+        talk.due = nil
     end)
 end)
 
@@ -85,12 +90,8 @@ zq.extend(zq.Walker, "moveTo", function(before, self, to, speed)
     before(self, to, speed)
 end)
 
-zq.extend(zq.Me, "clickLockTarget", function(before, self, id)
-    for _, actor in pairs(zq.actors) do
-        if tostring(actor.id) == id and actor.isNpc then
-            if actor.fallen then return self:help(actor) end
-            return talk.to(actor)
-        end
-    end
-    before(self, id)
+zq.extend(zq.Me, "tapOn", function(before, self, actor)
+    if not actor.isNpc then before(self, actor)
+    elseif actor.fallen then self:help(actor)
+    else talk.to(actor) end
 end)
