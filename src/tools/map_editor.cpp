@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 #include <numeric>
 
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/graphics.h"
@@ -47,7 +48,8 @@ std::string mapEditor::Capture() {
     auto now = std::chrono::system_clock::now().time_since_epoch();
     std::string file = tools::ProjectPath(tools::TheProject().dataPath + "/../../" +
                                           NumberText(std::chrono::duration<double, std::milli>(now).count()) + ".png");
-    if (!engine::ScriptsMayUse(file, true) || !picture.Save(file)) return {};
+    if (!engine::ScriptsMayUse(file, true) || !engine::MakeFolders(engine::FolderOf(file)) || !picture.Save(file))
+        return {};
     tools::TheProject().written.push_back(file);
     engine::Log("{}", file);
 
