@@ -262,8 +262,9 @@ static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view te
     detail::ScriptCall call(globals);
     int base = lua_gettop(call.L);
     if (LoadChunk(call.L, text, chunk.c_str())) throw ScriptError(lua_tostring(call.L, -1));
+    lua_pushvalue(call.L, -1);  // stays below, as in LuaFunction::Call
     call.Run(0, LUA_MULTRET);
-    return Read<Rest>(call.L, base + 1).values;
+    return Read<Rest>(call.L, base + 2).values;
 }
 std::vector<Value> Interpreter::DoString(std::string_view text, std::string_view chunkName) {
     if (!allowByteCode && text.starts_with("\x1b")) throw ScriptError("compiled byte code is not accepted");
