@@ -115,12 +115,8 @@ static void FillRegistry(lua_State* L, Interpreter* interpreter) {
 }
 
 static void BindClasses(lua_State* L) {
-    // Records travel as plain tables; only those with members of the class itself are something to name.
-    auto isStatic = [](auto& member) { return member->isStatic; };
-    for (const Type* type : AllTypes())
-        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) ||
-            std::ranges::any_of(type->fields, isStatic))
-            detail::BindClass(L, *type);
+    // Records travel as plain tables; their classes are named where a text is read or written.
+    for (const Type* type : AllTypes()) detail::BindClass(L, *type);
     detail::PushPath(L, "engine");
     const luaL_Reg functions[] = {{"gone", &detail::IsGone},
                                   {"scripts", &ListScripts},
