@@ -148,7 +148,8 @@ engine::Transform* CutsceneManager::LoadAvatar(const Table& proxy) {
 engine::Ptr<Utility::CustomWaitUntil> CutsceneManager::LoadAvatarAsync(const Table& proxy) {
     Transform* actor = LoadAvatar(proxy);
     Ref<FwGame::ModelView> view = actor ? actor->Owner().GetComponent<FwGame::ModelView>() : nullptr;
-    return engine::Make<Utility::CustomWaitUntil>([view] { return !view || view->IsAllTaskFinished(); });
+    return engine::Make<Utility::CustomWaitUntil>([view] { return !view || view->IsAllTaskFinished(); },
+                                                  engine::Value(actor));
 }
 
 engine::Transform* CutsceneManager::CopyNpcModel(int id, Entites::Entity* npc) {

@@ -75,6 +75,11 @@ const Type* Facade::ManagerType(std::string_view simpleName) {
         if (!found && !type->isEnum && !type->isRecord && SimpleName(*type) == simpleName) found = type;
     return found;
 }
+const Type& Facade::OwnManagerType(std::string_view simpleName) {
+    const Type* type = ManagerType(simpleName);
+    ENSURE(type, "there is no class {}", simpleName);
+    return *type;
+}
 
 Instance* Facade::Kept::Get() const {
     if (Object* live = object.Get()) return live;

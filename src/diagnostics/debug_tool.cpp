@@ -85,7 +85,7 @@ void DebugTool::Init() {
     if (outside) SetIconRect({DEFAULT_ICON_X, DEFAULT_ICON_Y});
 }
 void DebugTool::InitPanels() {
-    // A group comes before what it holds. What isn't part of this build is left out.
+    // A group comes before what it holds.
     static constexpr const char* panels[][2] = {
         {"Console", "DebugConsolePanel"},
         {"Hierarchy", "DebugHierarchyPanel"},
@@ -129,8 +129,7 @@ void DebugTool::InitPanels() {
         {"Profiler/Counter", "DebugCounterPanel"},
         {"Setting", "DebugSettingPanel"},
     };
-    for (auto& [path, type] : panels)
-        if (auto panel = MakeDebugPanel(type)) AddPanel(path, std::move(panel));
+    for (auto& [path, type] : panels) AddPanel(path, MakeDebugPanel(type));
     m_Console = dynamic_cast<DebugConsolePanel*>(m_Root->GetPanel("Console"));
 }
 DebugPanel* DebugTool::AddPanel(const std::string& path, std::unique_ptr<DebugPanel> panel) {

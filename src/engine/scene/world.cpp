@@ -581,19 +581,22 @@ void SetByName(Instance& instance, const std::string& member, const Value& value
     static LuaFunction set = ByName("return function(object, member, value) object[member] = value end");
     set.Call(&instance, member, value);
 }
+static const Type* TypeNamed(const std::string& name) {
+    const Type* type = FindType(name);
+    ENSURE(type, "there is no class {}", name);
+    return type;
+}
 Value CallStaticByName(const std::string& name, const std::string& method, const std::vector<Value>& arguments) {
     static LuaFunction call = ByName("return function(class, method, ...) return class[method](...) end");
-    const Type* type = FindType(name);
-    return type ? call.Call<Value>(type, method, Rest{arguments}) : Value();
+    return call.Call<Value>(TypeNamed(name), method, Rest{arguments});
 }
-Value ReadStaticByName(const std::string& name, const std::string& member, const Value& fallback) {
+Value ReadStaticByName(const std::string& name, const std::string& member) {
     static LuaFunction read = ByName("return function(class, member) return class[member] end");
-    const Type* type = FindType(name);
-    return type ? read.Call<Value>(type, member) : fallback;
+    return read.Call<Value>(TypeNamed(name), member);
 }
 void SetStaticByName(const std::string& name, const std::string& member, const Value& value) {
     static LuaFunction set = ByName("return function(class, member, value) class[member] = value end");
-    if (const Type* type = FindType(name)) set.Call(type, member, value);
+    set.Call(TypeNamed(name), member, value);
 }
 }  // namespace engine
 

@@ -29,10 +29,18 @@ struct Memory {
     void* data;
     const int& caught;
     size_t held;
+    size_t left = 0;  // by the last collection after an error
+    int lifted = 0;
 };
+Memory& MemoryOf(lua_State* L) {
+    void* data;
+    lua_getallocf(L, &data);
+    return *static_cast<Memory*>(data);
+}
 void* AllocateWithin(void* data, void* block, size_t before, size_t size) {
     auto& memory = *static_cast<Memory*>(data);
-    if (size > before && memory.caught && memory.held + size - before > mostScriptMemory) return nullptr;
+    const bool limited = memory.caught && !memory.lifted;
+    if (size > before && limited && memory.held + size - before > mostScriptMemory) return nullptr;
     void* given = memory.allocate(memory.data, block, before, size);
     if (given || !size) memory.held += size - before;
     return given;
@@ -129,10 +137,21 @@ void LimitMemory(lua_State* L, const int& caught) {
     lua_setallocf(L, &AllocateWithin, new Memory{allocate, data, caught, size_t(lua_gc(L, LUA_GCCOUNT, 0) + 1) << 10});
 }
 void LiftMemoryLimit(lua_State* L) {
-    void* data;
-    lua_getallocf(L, &data);
-    const std::unique_ptr<Memory> memory(static_cast<Memory*>(data));
+    const std::unique_ptr<Memory> memory(&MemoryOf(L));
     lua_setallocf(L, memory->allocate, memory->data);
+}
+MemoryBeyondLimit::MemoryBeyondLimit(lua_State* L) : L_(L) {
+    ++MemoryOf(L).lifted;
+}
+MemoryBeyondLimit::~MemoryBeyondLimit() {
+    --MemoryOf(L_).lifted;
+}
+void CollectAfterGrowth(lua_State* L) {
+    Memory& memory = MemoryOf(L);
+    if (memory.held < memory.left + mostScriptMemory / 10) return;
+    MemoryBeyondLimit room(L);
+    lua_gc(L, LUA_GCCOLLECT, 0);
+    memory.left = memory.held;
 }
 
 void LimitNesting(lua_State* L) {

@@ -17,6 +17,19 @@ void LimitNesting(lua_State* L);
 /// the machine keeps its own. Only while `caught` isn't 0: an error that nobody catches would end the program.
 void LimitMemory(lua_State* L, const int& caught);
 void LiftMemoryLimit(lua_State* L);  // before the state closes
+/// After that error: collects what it left behind, since nothing else would run any more. Not again while scripts still
+/// hold it all: each look takes seconds.
+void CollectAfterGrowth(lua_State* L);
+/// The bound doesn't count while one lives: for who tells of the error.
+class MemoryBeyondLimit {
+public:
+    explicit MemoryBeyondLimit(lua_State* L);
+    ~MemoryBeyondLimit();
+    MemoryBeyondLimit(const MemoryBeyondLimit&) = delete;
+
+private:
+    lua_State* L_;
+};
 inline size_t mostScriptMemory = size_t(2) << 30;
 
 /// For scripts that arrive by download. They open, remove and rename files in these folders only, start no programs,

@@ -331,7 +331,6 @@ TEST_F(CanvasTest, WhatLiesBelowNoCanvasIsToldOnce) {
 }
 
 TEST_F(CanvasTest, CamerasDrawTheirCanvases) {
-    if (!FindType("engine.DefaultPipeline")) GTEST_SKIP() << "no render pipeline is linked";
     auto* camera = world.NewObject("Camera", root)->AddComponent<Camera>();
     camera->orthographic = true;
     camera->clear = CameraClear::SolidColor;
