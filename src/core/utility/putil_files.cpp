@@ -76,14 +76,16 @@ static bool HasFolder(const std::string& filePath) {
     return folder.empty() || engine::FolderExists(folder);
 }
 
-void PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir) {
-    if (!engine::ScriptsMayUse(filePath, true) || !(createDir || HasFolder(filePath)) ||
-        !engine::WriteFile(filePath, data))
-        GameLog::LogError(Format("Save file {0} Error!", filePath));
+bool PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir) {
+    if (engine::ScriptsMayUse(filePath, true) && (createDir || HasFolder(filePath)) &&
+        engine::WriteFile(filePath, data))
+        return true;
+    GameLog::LogError(Format("Save file {0} Error!", filePath));
+    return false;
 }
 
-void PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view data) {
-    SaveBytesToFile(filePath, data, false);
+bool PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view data) {
+    return SaveBytesToFile(filePath, data, false);
 }
 
 void PUtilFiles::AppendStringToFile(const std::string& filePath, std::string_view data) {
