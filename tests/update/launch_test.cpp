@@ -143,6 +143,20 @@ TEST_F(UpdateWorld, AFullDiskLosesNoRecordOfScripts) {
     EXPECT_EQ(Data(lines), "");
 }
 
+TEST_F(UpdateWorld, WhatAScriptSetLeadsNobodyOutOfTheGame) {
+    ShipScripts({{"main.lua", "1"}});
+    const std::string own = game.folder.path + "/the player's own";
+    engine::WriteFile(own, "letters");
+    auto* updater = LuaUpdater::instance();
+    const std::string list = std::exchange(updater->downloadedLuaFilePath, own);
+    updater->SavaLocalInfoJson();
+    updater->downloadedLuaFilePath = list;
+    updater->tmpDownloadResPath = own;
+    Run(updater->PreUnZipLua());  // takes the old lines away
+    EXPECT_THROW(updater->WriteTmpDownLoadFileInfo("main.lua", {"x", 1}), std::system_error);
+    EXPECT_EQ(engine::ReadFile(own), "letters");
+}
+
 TEST_F(UpdateWorld, DamagedScriptsNeverTakeTheirPlace) {
     ShipScripts({{"main.lua", "whole"}});
     Configure(R"("luaVersion":2,"resVersion":1)");

@@ -302,10 +302,10 @@ private:
     }
 
     static std::string Refusal(const HttpRequest& request) {
-        std::string refusal = request.saveTo.empty() ? "" : RefusalToRequests(request.saveTo, true);
+        std::string refusal = request.saveTo.empty() ? "" : RefusalInGame(request.saveTo, true);
         if (!refusal.empty() || !request.address.starts_with("file://")) return refusal;
-        refusal = RefusalToRequests(request.address, false);
-        return refusal.empty() ? RefusalToRequests(Unescaped(request.address), false) : refusal;
+        refusal = RefusalInGame(request.address, false);
+        return refusal.empty() ? RefusalInGame(Unescaped(request.address), false) : refusal;
     }
 
     void Begin(std::shared_ptr<HttpTransfer> transfer) {

@@ -161,7 +161,7 @@ static std::string Refusal(std::vector<std::string> folders, const std::string& 
     if (LiesIn(folders, plain + "/x")) return {};  // it may be one of the folders itself
     return "scripts use files in the game's data folder only, not " + (path.empty() ? "a file without a name" : path);
 }
-std::string RefusalToRequests(const std::string& path, bool writes) {
+std::string RefusalInGame(const std::string& path, bool writes) {
     const Folders& game = TheFolders();
     return game.data.empty() ? "" : Refusal({game.data, game.cache}, path, writes);
 }

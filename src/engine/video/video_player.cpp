@@ -13,7 +13,7 @@ void VideoPlayer::Prepare() {
 }
 
 bool VideoPlayer::Open() {
-    std::string path = url, error = RefusalToRequests(url, false);
+    std::string path = url, error = RefusalInGame(url, false);
     if (path.starts_with("file://")) path.erase(0, 7);
     film_ = error.empty() ? FilmFile::Open(path, error) : nullptr;
     if (!film_) Warn("the film {} can't be played: {}", path, error);
