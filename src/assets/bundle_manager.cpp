@@ -123,9 +123,10 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
     engine::Bundle* bundle = LoadFromFile(bundleManifast, false);
     if (!bundle) {
         // No panel could say it.
-        return ZQ::Core::Notice::Show(engine::Print(
-            "Without the bundle \"{}\" no asset can be found: install the client again, or build its content",
-            bundleManifast));
+        return ZQ::Core::Notice::Show(
+            engine::Print("Without the bundle \"{}\" no asset can be found: start the game again, which mends damaged "
+                          "files, or build its content",
+                          bundleManifast));
     }
     manifest = bundle->Load<engine::ManifestAsset>("assetbundlemanifest");
     bundle->Unload(false);

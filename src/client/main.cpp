@@ -11,7 +11,6 @@
 #include "client/options.h"
 #include "client/play.h"
 #include "core/lua_manager.h"
-#include "core/start_scenes.h"
 #include "diagnostics/device_facts.h"
 #include "engine/audio/audio.h"
 #include "engine/base/files.h"
@@ -23,6 +22,7 @@
 #include "engine/input/input.h"
 #include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
+#include "launch/start_scenes.h"
 
 /// The program: options, the engine with a window or without one, the first scene, and frames until the game quits.
 namespace {

@@ -19,6 +19,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "launch/init_scene_entry.h"
+#include "launch/start_up.h"
 #include "platform/device_info.h"
 #include "platform/phone_panel.h"
 #include "scene/scene_records.h"
@@ -90,7 +91,8 @@ void GameManager::UpdateReachability() {
     if (now < double(nextTime)) return;
     nextTime = float(now + 3);
     int reachability = GetWorld().Get<engine::Phone>().reachability;
-    if (reachability == networkReachability) return;
+    // The phone's word counts by itself: the network may be back already.
+    if (!std::exchange(networkChanged_, false) && reachability == networkReachability) return;
     networkReachability = reachability;
     AppFacade::instance()->SendMessageCommand("REFRASH_INTERNET_STATE");
 }
@@ -118,6 +120,7 @@ void GameManager::OnApplicationQuit() {
 }
 
 void GameManager::AddObserverNetWorkChangeCallBack() {
+    networkChanged_ = true;
     if (lastStatus == networkReachability) return;
     lastStatus = networkReachability = 0;
     GameLog::Log("停止分包下载222");
@@ -160,7 +163,7 @@ void GameManager::OnOutputLogFile(Core::IMessage& message) {
     bool on = message.body().Bool();
     GameLog::LogError(Format("isOutput---{0}", on));
     OutputLogFile::SetRecordLogFile(on);
-    GameLog::InitLog(on, on, "");
+    GameLog::InitLog(on, on, GlobalGenerator::ErrorReportAddress());
 }
 
 // --- settings and clock ---------------------------------------------------------------------------------------------

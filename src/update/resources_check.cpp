@@ -184,7 +184,7 @@ void ResourcesUpdater::SortPatches(const Patches& server) {
 engine::Routine ResourcesUpdater::ChecSubkResUpdate() {
     subPackagePatchList.Clear();
     if (!PUtil::isInSide && PVersion::serverResVer == PVersion::resVer && !Const::GameConst::tmpFlag &&
-        !PUtil::checkServerBuildVersionIsNew)
+        !PUtil::checkServerBuildVersionIsNew && !TargetResourcesUpdater::Instance()->lacksFiles)
         co_return;
     const std::string address =
         Format("{0}/res_files_diff_info.json?v={1}", Given(updaterHandler)->pkgPatchURL(), PVersion::serverResVer);

@@ -66,6 +66,8 @@ void PUtilState::InitInfo() {
     if (hasInit) return;
     GameLog::Log("PUtil.InitInfo------------");
     OpenSettingsText();
+    engine::Device::packageVersion = ClientSettings::Get().all["version"].Text("1.0.0");
+    myApkVersion = GetClientVertion();
     if (myConfigInfoString && !myConfigInfoString->empty()) {
         GameLog::Log("myConfigInfoString:" + *myConfigInfoString);
         try {

@@ -73,7 +73,7 @@ bool LiesIn(const std::vector<std::string>& folders, const std::string& path) {
     std::error_code error;
     const std::string whole = fs::weakly_canonical(path, error).string();
     return !error && std::ranges::any_of(folders, [&](const std::string& folder) {
-        return whole.starts_with(fs::weakly_canonical(folder, error).string() + "/") && !error;
+        return !folder.empty() && whole.starts_with(fs::weakly_canonical(folder, error).string() + "/") && !error;
     });
 }
 int IsInside(lua_State* L) {  // path; upvalue: the folders
@@ -174,6 +174,16 @@ void ConfineScripts(lua_State* L, const std::vector<std::string>& folders) {
     Run(L, confine, 1);
 }
 
+static std::string Refusal(std::vector<std::string> folders, const std::string& path, bool writes) {
+    if (!writes) folders.push_back(TheFolders().package);
+    const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
+    if (LiesIn(folders, plain + "/x")) return {};  // it may be one of the folders itself
+    return "scripts use files in the game's data folder only, not " + (path.empty() ? "a file without a name" : path);
+}
+std::string RefusalInGame(const std::string& path, bool writes) {
+    const Folders& game = TheFolders();
+    return game.data.empty() ? "" : Refusal({game.data, game.cache}, path, writes);
+}
 std::string RefusalToScripts(const std::string& path, bool writes) {
     lua_State* L = detail::runningState;
     if (!L || !lua_checkstack(L, 8)) return {};
@@ -183,10 +193,7 @@ std::string RefusalToScripts(const std::string& path, bool writes) {
     const bool confined = lua_istable(L, -1);
     if (confined) folders = Read<std::vector<std::string>>(L, -1);
     lua_pop(L, 1);
-    if (!writes && !TheFolders().package.empty()) folders.push_back(TheFolders().package);
-    const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
-    if (!confined || LiesIn(folders, plain + "/x")) return {};  // it may be one of the folders itself
-    return "scripts use files in the game's data folder only, not " + (path.empty() ? "a file without a name" : path);
+    return confined ? Refusal(folders, path, writes) : "";
 }
 bool ScriptsMayUse(const std::string& path, bool writes) {
     const std::string refusal = RefusalToScripts(path, writes);
