@@ -114,8 +114,8 @@ int main(int count, char** words) {
         graphics.shaderFolder = engine::TheFolders().package + "/shader";
         std::unique_ptr<engine::gpu::Device> device;
         if (!options.headless)
-            device =
-                engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
+            device = engine::gpu::CreateWindowDevice(
+                {.title = DeviceFacts::ProductName(), .width = options.width, .height = options.height});
         if (!device) device = engine::gpu::CreateHeadlessDevice();
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
