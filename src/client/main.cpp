@@ -108,10 +108,10 @@ int main(int count, char** words) {
     std::unique_ptr<Mistakes> mistakes;
     if (options.develop) mistakes = std::make_unique<Mistakes>();
     if (mistakes) mistakes->Read(options.told);
-    auto device =
-        options.headless
-            ? engine::gpu::CreateHeadlessDevice()
-            : engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
+    auto device = options.headless
+                      ? engine::gpu::CreateHeadlessDevice()
+                      : engine::gpu::CreateWindowDevice(
+                            {.title = DeviceFacts::ProductName(), .width = options.width, .height = options.height});
     if (!device && !options.headless) return 1;  // nobody would see the game
     int code = 0;
     bool again = false;

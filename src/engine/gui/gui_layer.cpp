@@ -43,7 +43,7 @@ void GuiLayer::Draw(Gui& gui) {
     }
 }
 void GuiLayer::Frame() {
-    if (calls_.empty()) return;
+    if (calls_.empty() && !text_) return;
     CallScope scope;
     if (text_) text_->Draw([this] { Draw(*text_); });
     if (calls_.empty()) return;

@@ -12,6 +12,10 @@
 using engine::PointerEventData;
 using engine::Selectable;
 
+/// As it is when the button is created, or disabled before that; a copy of a grey one gets it from there.
+void UIButton::KeepTextColor() {
+    if (btnText && !btnTextColor) btnTextColor = btnText->GetColor();
+}
 void UIButton::SetState(bool enable) {
     SetInteractable(enable);
     if (!mCheckGrayComponentExist) {
@@ -19,7 +23,8 @@ void UIButton::SetState(bool enable) {
         sceneObjectGrayState = Owner().GetOrAddComponent<SceneObjectGrayState>();
     }
     if (sceneObjectGrayState) sceneObjectGrayState->SetGray(!Interactable());
-    if (btnText) btnText->SetColor(enable ? btnTextColor : btnGrayTextColor);
+    KeepTextColor();
+    if (btnText) btnText->SetColor(enable ? *btnTextColor : btnGrayTextColor);
 }
 void UIButton::ReleasePoint() {
     if (!isPress) return;
@@ -131,7 +136,7 @@ engine::Routine UIButton::SingleClick() {
 
 void UIButton::WhenCreated() {
     Selectable::WhenCreated();
-    if (btnText) btnTextColor = btnText->GetColor();
+    KeepTextColor();
 }
 void UIButton::WhenDisabled() {
     Selectable::WhenDisabled();
@@ -190,7 +195,7 @@ DESCRIBE(UIButton) {
     type.Base<Selectable>();
     type.Summary("The buttons of the panels.");
     type.Fields<&UIButton::autoTween, &UIButton::longPressTime, &UIButton::clickCd, &UIButton::btnText,
-                &UIButton::btnGrayTextColor>();
+                &UIButton::btnTextColor, &UIButton::btnGrayTextColor>();
     type.Property<&UIButton::PressSprite, &UIButton::SetPressSprite>("uiBtnPressSprite");
     type.States<&UIButton::actionPress, &UIButton::actionRelease, &UIButton::actionClick, &UIButton::actionLongPress,
                 &UIButton::actionDoubleClick, &UIButton::actionExit, &UIButton::actionMultiClick,

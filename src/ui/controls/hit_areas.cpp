@@ -26,10 +26,9 @@ bool UIRayDetection::IsHit(const engine::Ray& ray) const {
 void UIRayDetection::EachFrame(float) {
     if (!rayCame) return;
     auto& input = GetWorld().Get<engine::Input>();
-    engine::Camera* main = engine::Camera::Main();
     const auto& touches = input.Touches();
-    if (main && touches.size() == 1 && touches[0].phase == engine::TouchPhase::Began &&
-        IsHit(main->ScreenRay(touches[0].position)))
+    if (touches.size() == 1 && touches[0].phase == engine::TouchPhase::Began &&
+        IsHit(rayCame->ScreenRay(touches[0].position)))
         actionClick();
     if (!rayCame || !input.Button(0)) return;
     engine::Ray ray = rayCame->ScreenRay(input.MousePosition());

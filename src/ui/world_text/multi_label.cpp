@@ -61,7 +61,7 @@ DESCRIBE(CSMultiLabel) {
     type.Base<engine::Component>();
     type.Summary("A text of several lines in the world.");
     type.Field<&Self::template_>("template");
-    type.Fields<&Self::mText, &Self::anchorX, &Self::SpaceX, &Self::anchorY, &Self::SpaceY>();
+    type.Fields<&Self::mText, &Self::anchorX, &Self::SpaceX, &Self::anchorY, &Self::SpaceY, &Self::labelList>();
     type.Property<&Self::Text, &Self::SetText>("text");
     type.Methods<&Self::ForceText>();
 }
