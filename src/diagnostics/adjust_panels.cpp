@@ -161,7 +161,8 @@ void AdjustCameraPanel::ResizeStick(int axis, float size) {
 
 bool AdjustFlyPanel::Find() {
     auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
-    return player && player->playerMotorView() && player->cameraView;
+    if (!player || !player->playerMotorView()) return Missing("cannot find the main player");
+    return player->cameraView ? true : Missing("cannot find the main player's camera");
 }
 
 std::vector<AdjustPanel::Row> AdjustFlyPanel::Rows() {

@@ -341,6 +341,9 @@ void EntityMainPlayer::KillScreenEffect(const std::string& key) {
     if (screenEffectView) screenEffectView->KillEffect(key);
 }
 
+static void SetSpeedOffsetXY(EntityMainPlayer& player, float x, float y) {
+    player.SetSpeedOffset({x, y});
+}
 DESCRIBE(EntityMainPlayer) {
     using E = EntityMainPlayer;
     type.Base<EntityPlayer>();
@@ -354,9 +357,11 @@ DESCRIBE(EntityMainPlayer) {
                  &E::SetLookAtTarget, &E::GetCameraPluginData, &E::SetCameraPluginData, &E::ColorBlendTo,
                  &E::ResetColorGrading, &E::SetSpecialCameraData, &E::ResetSpecialCameraData,
                  &E::SetCameraEffectViewQuality, &E::PlayTransparent>();
-    type.Methods<&E::SetSpeedOffset, &E::ResetMotorMove, &E::StopNavi, &E::SetRotateBeforeRoll, &E::GetFaceTo,
-                 &E::SetFaceTo, &E::DeltaFaceTo, &E::playerSchool, &E::SkillId, &E::SkillIcon, &E::SkillName,
-                 &E::SkillDescribe, &E::SkillNt, &E::SkillEnable>();
+    type.Methods<&E::SetSpeedOffset>();
+    type.Method<&SetSpeedOffsetXY>("SetSpeedOffset");
+    type.Methods<&E::ResetMotorMove, &E::StopNavi, &E::SetRotateBeforeRoll, &E::GetFaceTo, &E::SetFaceTo,
+                 &E::DeltaFaceTo, &E::playerSchool, &E::SkillId, &E::SkillIcon, &E::SkillName, &E::SkillDescribe,
+                 &E::SkillNt, &E::SkillEnable>();
     type.Method<static_cast<void (E::*)(int, float, float, float)>(&E::DevTeleport)>("DevTeleport");
     type.Method<static_cast<void (E::*)(float, float, float)>(&E::DevTeleport)>("DevTeleport");
     type.Method<static_cast<void (E::*)(vec3)>(&E::SetMainPlayerRightPosVec3)>("SetMainPlayerRightPosVec3");

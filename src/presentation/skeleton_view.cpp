@@ -50,7 +50,9 @@ void SkeletonView::Init(Transform* root, bool isAvatar) {
 }
 Transform* SkeletonView::Find(const BoneTree& tree, const std::string& boneName) const {
     Transform* bone = tree.Find(boneName);
-    return bone && bone->IsChildOf(&GetTransform()) ? bone : nullptr;
+    const bool known =
+        bone && (bone->IsChildOf(&GetTransform()) || (skeletonRoot && bone->IsChildOf(skeletonRoot.Get())));
+    return known ? bone : nullptr;
 }
 Transform* SkeletonView::GetAvatarBone(const std::string& boneName) const {
     Transform* bone = Find(*avatarBoneTree, boneName);

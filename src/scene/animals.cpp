@@ -46,7 +46,16 @@ bool YuQun::LoadLuaConfig() {
 }
 
 void YuQun::WhenStarted() {
-    if (LoadLuaConfig()) StartRoutine(CreateFish());
+    if (!LoadLuaConfig()) return;
+    coming_ = CreateFish();
+    GoOn();
+}
+/// Hidden while its fish came, it gets the others when it is shown again.
+void YuQun::WhenEnabled() {
+    if (!coming_.Done() && run_ && run_->Done()) GoOn();
+}
+void YuQun::GoOn() {
+    run_ = StartRoutine(coming_);
 }
 engine::Routine YuQun::CreateFish() {
     if (!fishPre) {

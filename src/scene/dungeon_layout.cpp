@@ -341,7 +341,8 @@ DESCRIBE(RoomInfo) {
     type.Base<engine::Component>();
     type.Summary("A room of a dungeon: its size in cells and its exits.");
     type.Fields<&RoomInfo::height, &RoomInfo::width, &RoomInfo::southX, &RoomInfo::northX, &RoomInfo::westZ,
-                &RoomInfo::eastZ, &RoomInfo::lightMapFars, &RoomInfo::lightMapNears, &RoomInfo::rendererInfos>();
+                &RoomInfo::eastZ, &RoomInfo::lightMapFars, &RoomInfo::lightMapNears, &RoomInfo::rendererInfos,
+                &RoomInfo::isBaked>();
 }
 }  // namespace ZQ::Mgr
 

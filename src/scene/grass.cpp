@@ -198,7 +198,8 @@ float GrassData::GetHeight(int x, int y) const {
 float GrassData::RandomUV() const {
     return UVoffset.empty() ? 0 : UVoffset[size_t(engine::TheRandom().Int(0, int(UVoffset.size())))];
 }
-int GrassData::RandomWidth(int pass, int x, int y, engine::Rect rect) const {
+int GrassData::RandomWidth(int pass, engine::vec2 cell, engine::Rect rect) const {
+    const int x = int(cell.x), y = int(cell.y);
     int left = engine::TheRandom().Int(0, std::max(widthWeightSum, 0)), width = 1;
     for (auto& one : widthPool) {
         if (one.weight >= left) {
@@ -232,7 +233,7 @@ DESCRIBE(GrassData) {
     type.Fields<&GrassData::mapSize, &GrassData::blockSize, &GrassData::rotation, &GrassData::YScale,
                 &GrassData::heightMapConfig, &GrassData::UVoffset, &GrassData::passConfigs, &GrassData::widthPool>();
     type.Methods<&GrassData::Init, &GrassData::ShouldDrawGrass, &GrassData::GetHeight, &GrassData::RandomUV,
-                 &GrassData::GetGrassMaterials>();
+                 &GrassData::RandomWidth, &GrassData::GetGrassMaterials>();
 }
 }  // namespace GpuGrass
 

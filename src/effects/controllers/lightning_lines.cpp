@@ -191,6 +191,7 @@ DESCRIBE(Effect_Lightning_a) {
     using T = Effect_Lightning_a;
     type.Base<engine::Component>();
     type.Fields<&T::isAct, &T::CDTime, &T::countingTime, &T::lightning, &T::effects>();
+    type.States<&T::lightnings>();
 }
 DESCRIBE(Effect_Lightning_b) {
     using T = Effect_Lightning_b;
