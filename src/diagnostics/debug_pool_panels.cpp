@@ -67,7 +67,8 @@ class DebugObjectTransferPanel final : public DebugScrollPanel {
     static ObjectInfo Tell(const engine::Interpreter::Held& held) {
         if (held.slot && !engine::IsLive(held.slot, held.generation)) {  // its memory may be gone
             std::string type = ObjectSize::ShortName(*held.type);
-            return {type + "(Destroyed)", type, 0, true};
+            const std::string name = engine::NameOfEnded(held.slot, held.generation);
+            return {(name.empty() ? type : name) + "(Destroyed)", type, 0, true};
         }
         if (!held.instance) return {"null", "null"};
         std::string type = ObjectSize::ShortName(TypeOf(*held.instance));

@@ -221,9 +221,11 @@ void LevelProfiler::LoadRes(const std::string& bundleName) {
 }
 void LevelProfiler::End(bool stress, LogWriter& writer) {
     BaseProfiler::End(stress, writer);
-    const int64_t reserved = DebugToolUtil::HeapSize(), used = DebugToolUtil::HeapUsed();
+    int64_t allocated = 0;  // as the debug window's summary counts it
+    for (const engine::Object* object : engine::LiveObjects()) allocated += ObjectSize::Of(*object);
+    const int64_t heap = DebugToolUtil::HeapSize(), unused = heap - DebugToolUtil::HeapUsed();
     auto megabytes = [](int64_t bytes) { return float(double(bytes) / megabyte); };
-    AppendLog(megabytes(reserved), megabytes(used), megabytes(reserved - used), megabytes(reserved));
+    AppendLog(megabytes(allocated + unused), megabytes(allocated), megabytes(unused), megabytes(heap));
     writer.WriteLine(log);
 }
 }  // namespace ZQ::Profiler

@@ -166,11 +166,11 @@ TEST_F(DebugToolTest, AnObjectThatScriptsForgotIsNamed) {
     engine::DestroyNow(lamp);
     game.Frames(20, 0.11);  // the host has let go of it long since
     EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 1);
-    EXPECT_THAT(Show(), HasSubstr("SceneObject(Destroyed)"));
+    EXPECT_THAT(Show(), HasSubstr("Lamp(Destroyed)"));
     game.Lua().DoString("kept = nil");
     DebugToolUtil::LuaGC();
     EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 0);
-    EXPECT_THAT(Show(), Not(HasSubstr("SceneObject(Destroyed)")));
+    EXPECT_THAT(Show(), Not(HasSubstr("Lamp(Destroyed)")));
 }
 
 TEST_F(DebugToolTest, ListsThatGrowAreFound) {

@@ -189,3 +189,14 @@ game [[ZQ.AppFacade.gameManager.tarResUpdater = ZQ.Mgr.TargetResourcesUpdater()]
 game "collectgarbage()"
 phone.pause(true) frames(2) phone.pause(false) frames(2)
 check(game "return ZQ.AppFacade.gameManager.tarResUpdater.downloadStage" == 1, "it is gone")
+
+-- What is taken all the same, with a warning that names the slip.
+for _, slip in ipairs {
+    { "engine.Material.Make('standard/lit'):SetFloat('_Colour', 1)", 'no shader has a value "_Colour" (did you mean "_Color"?)' },
+    { "require('pb').encode('world.Move', { possition = {} })", 'has no "possition" (did you mean "position"?)' },
+} do
+    local warned = #log("warning")
+    game(slip[1])
+    local all = log("warning")
+    check(#all == warned + 1 and all[#all].text:find(slip[2], 1, true), slip[1] .. ": " .. tostring(all[#all].text))
+end

@@ -212,7 +212,9 @@ TEST_F(Scenery, WhatStreamsGoesOnAfterItWasHidden) {
         game.Facade().SendMessageCommand("MAIN_PLAYER_CREATE", &player->GetTransform());
         auto shown = [&] { return std::ranges::count_if(pool, [](auto& bush) { return bush->ActiveSelf(); }); };
         game.Frames(3);
-        if (asyn) EXPECT_LT(shown(), 6);
+        if (asyn) {
+            EXPECT_LT(shown(), 6);
+        }
         object->SetActive(false);
         game.Frames(2);
         object->SetActive(true);

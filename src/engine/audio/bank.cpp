@@ -22,16 +22,33 @@ std::vector<std::shared_ptr<const SoundData>> ReadSounds(AssetRead& read, const 
     return sounds;
 }
 
-Ptr<BankEvent> ReadEvent(AssetRead& read, const std::string& path, const Json& json) {
+void CheckLoudness(const Json& event, const Json& buses, const std::string& file) {
+    if (const double volume = event["volume"].Number(1); volume < 0 || volume > 10)
+        Warn("{}:{}: a volume of {}; 1 is as loud as the sound itself", file, event["volume"].line, volume);
+    const std::string bus = event["bus"].Text("bus:/");
+    std::vector<std::string> known;
+    for (auto& [path, volume] : buses.Members()) known.push_back(path);
+    if (!bus.starts_with("bus:/"))
+        Warn("{}:{}: the bus \"{}\" should begin with \"bus:/\"", file, event["bus"].line, bus);
+    else if (std::string meant = DidYouMean(bus, known); !buses.Has(bus) && !meant.empty())  // else another bank's
+        Warn("{}:{}: no bus is called \"{}\"{}", file, event["bus"].line, bus, meant);
+}
+
+Ptr<BankEvent> ReadEvent(AssetRead& read, const std::string& path, const Json& json, const Json& buses) {
     static const std::vector<std::string> known{"sounds", "by",   "bus",        "3D",       "volume", "pitch",
                                                 "loop",   "fade", "parameters", "snapshot", "id",     "comment"};
     for (auto& [key, value] : json.Members())
         if (std::ranges::find(known, key) == known.end())
             Warn("{}:{}: a sound event has no \"{}\"{}", read.path, value.line, key, DidYouMean(key, known));
+    json.Expect("a number", {"volume", "fade"}, read.path);
+    json.Expect("a text", {"by", "bus", "id"}, read.path);
+    json.Expect("a list", {"3D"}, read.path);
+    if (!json["sounds"].IsObject()) json.Expect("a list", {"sounds"}, read.path);
     auto event = Make<BankEvent>();
     event->path = path;
     event->id = json["id"].Text(Md5Hex(path));
     event->bus = json["bus"].Text("bus:/");
+    CheckLoudness(json, buses, read.path);
     event->by = json["by"].Text();
     event->is3D = json.Has("3D");
     if (event->is3D) event->near = json["3D"][size_t(0)].Float(2), event->far = json["3D"][1].Float(40);
@@ -75,7 +92,8 @@ ASSET_READER("bank", BankAsset) {
     auto* bank = new BankAsset;
     const Json& json = read.Prepared<Json>();
     for (auto& [path, volume] : json["buses"].Members()) bank->buses[path] = volume.Float(1);
-    for (auto& [path, event] : json["events"].Members()) bank->events.push_back(ReadEvent(read, path, event));
+    for (auto& [path, event] : json["events"].Members())
+        bank->events.push_back(ReadEvent(read, path, event, json["buses"]));
     return bank;
 }
 DESCRIBE(BankAsset) {

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <functional>
 
+#include "engine/base/log.h"
 #include "engine/base/text.h"
 
 namespace engine {
@@ -446,6 +447,12 @@ const char* Json::KindName() const {
     constexpr const char* names[] = {"null",     "true or false", "a number", "a number",
                                      "a number", "a text",        "a list",   "an object"};
     return names[value_.index()];
+}
+
+void Json::Expect(std::string_view kind, std::initializer_list<std::string_view> keys, std::string_view file) const {
+    for (std::string_view key : keys)
+        if (const Json* member = Find(key); member && !member->IsNull() && member->KindName() != kind)
+            Warn("{}:{}: \"{}\" wants {}, not {}", file, member->line, key, kind, member->KindName());
 }
 
 bool Json::Bool(bool fallback) const {

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <initializer_list>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -122,6 +123,9 @@ public:
 
     /// Same kind and content; numbers compare by value, members also by order; lines don't count.
     bool operator==(const Json& other) const;
+
+    /// Warns of those members that are there and have another `KindName`: `"fog" wants true or false, not a text`.
+    void Expect(std::string_view kind, std::initializer_list<std::string_view> keys, std::string_view file) const;
 
     int line = 0;  // in the source, from 1; 0 when it was made by hand
 

@@ -25,7 +25,7 @@ namespace {
 struct EndedRecord {
     uint32_t slot, generation;
     int64_t frame;
-    std::string text;
+    std::string name, text;
 };
 struct SlotTable {
     std::vector<uint32_t> generations{1};
@@ -123,7 +123,7 @@ void Object::End() {
     if (!Alive()) return;
     SlotTable& table = Table();
     if (nameWhenEnded_) {
-        EndedRecord record{slot_, generation_, table.frame, Print("\"{}\" ({})", Describe(), slot_)};
+        EndedRecord record{slot_, generation_, table.frame, GetName(), Print("\"{}\" ({})", Describe(), slot_)};
         if (table.records.size() < keptRecords)
             table.records.push_back(std::move(record));
         else
@@ -162,12 +162,18 @@ void SetFrameForReports(int64_t frame) {
     Table().frame = frame;
 }
 
+static const EndedRecord* RecordOf(uint32_t slot, uint32_t generation) {
+    for (const auto& record : Table().records)
+        if (record.slot == slot && record.generation == generation) return &record;
+    return nullptr;
+}
 std::string DescribeEnded(uint32_t slot, uint32_t generation) {
-    const auto& records = Table().records;
-    for (const auto& record : records)
-        if (record.slot == slot && record.generation == generation)
-            return Print("{} was destroyed in frame {}", record.text, record.frame);
-    return "the object was destroyed";
+    const EndedRecord* record = RecordOf(slot, generation);
+    return record ? Print("{} was destroyed in frame {}", record->text, record->frame) : "the object was destroyed";
+}
+std::string NameOfEnded(uint32_t slot, uint32_t generation) {
+    const EndedRecord* record = RecordOf(slot, generation);
+    return record ? record->name : std::string();
 }
 
 size_t ObjectSlotCount() {

@@ -106,6 +106,7 @@ void DestroyNow(Object* object);
 /// scripts hold are) and ended lately; else a general text.
 void NameWhenEnded(const Object& object);
 std::string DescribeEnded(uint32_t slot, uint32_t generation);
+std::string NameOfEnded(uint32_t slot, uint32_t generation);  // "Boss"; empty where there is only the general text
 void SetFrameForReports(int64_t frame);
 
 /// Frees the memory of ended objects unless an engine call is on the stack. The frame calls it.

@@ -1,8 +1,11 @@
 #include "engine/graphics/material.h"
 
+#include <set>
+
 #include "engine/base/log.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/world.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -192,29 +195,42 @@ DESCRIBE(Shader) {
     type.Base<Asset>();
     type.Statics<&Shader::Find>();
 }
+const std::string& KnownValue(const std::string& name) {
+    static std::set<std::string, std::less<>> seen;  // known, or told
+    if (!seen.insert(name).second) return name;
+    std::vector<std::string> all;
+    gpu::Shaders& shaders = Graphics::Current().Shaders();
+    for (const std::string& shader : shaders.Names()) {
+        const gpu::ShaderFile& file = shaders.Find(shader)->file();
+        if (file.Property(name) || shaders.Find(shader)->Names(name)) return name;
+        for (auto& property : file.properties) all.push_back(property.name.text());
+    }
+    WarnScript(Print("no shader has a value \"{}\"{}", name, DidYouMean(name, all)));
+    return name;
+}
 static float GetMaterialFloat(Material& m, const std::string& name) {
     return m.GetFloat(name);
 }
 static void SetMaterialFloat(Material& m, const std::string& name, float value) {
-    m.SetFloat(name, value);
+    m.SetFloat(KnownValue(name), value);
 }
 static vec4 GetMaterialVector(Material& m, const std::string& name) {
     return m.GetVector(name);
 }
 static void SetMaterialVector(Material& m, const std::string& name, vec4 value) {
-    m.SetVector(name, value);
+    m.SetVector(KnownValue(name), value);
 }
 static Color GetMaterialColor(Material& m, const std::string& name) {
     return m.GetColor(name);
 }
 static void SetMaterialColor(Material& m, const std::string& name, Color value) {
-    m.SetColor(name, value);
+    m.SetColor(KnownValue(name), value);
 }
 static Texture* GetMaterialTexture(Material& m, const std::string& name) {
     return m.GetTexture(name);
 }
 static void SetMaterialTexture(Material& m, const std::string& name, Texture* value) {
-    m.SetTexture(name, value);
+    m.SetTexture(KnownValue(name), value);
 }
 static void SetMaterialKeyword(Material& m, const std::string& name, bool on) {
     m.EnableKeyword(name, on);

@@ -75,4 +75,7 @@ private:
     std::vector<std::pair<gpu::Name, Ref<Texture>>> textures_;
     std::vector<std::pair<gpu::Name, std::string>> tags_;
 };
+
+/// The same name, from a script: one that no shader reads is a slip of the pen, and told once.
+const std::string& KnownValue(const std::string& name);
 }  // namespace engine

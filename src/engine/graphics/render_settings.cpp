@@ -68,6 +68,15 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     for (auto& [key, value] : settings.Members())
         if (std::ranges::find(known, key) == known.end())
             Warn("{}:{}: a scene's settings have no \"{}\"{}", path, value.line, key, DidYouMean(key, known));
+    settings.Expect("true or false", {"fog"}, path);
+    settings.Expect("a text", {"skybox", "reflection", "sun"}, path);
+    settings.Expect(
+        "a number",
+        {"ambientIntensity", "reflectionIntensity", "emissionIntensity", "fogMode", "fogStart", "fogEnd", "fogDensity"},
+        path);
+    settings.Expect(
+        "a list", {"ambientSky", "ambientEquator", "ambientGround", "subtractiveShadowColor", "fogColor", "lightmaps"},
+        path);
     auto color = [&](const char* key, Color& to) {
         const Json& json = settings[key];
         if (json.IsArray())

@@ -173,13 +173,20 @@ static Bounds GetRendererBounds(Renderer& renderer) {
 DESCRIBE(Bounds) {
     type.Fields<&Bounds::min, &Bounds::max>();
 }
+template <auto set, class T>
+static void SetBlockValue(PropertyBlock& block, const std::string& name, T value) {
+    (block.*set)(KnownValue(name), value);
+}
 DESCRIBE(PropertyBlock) {
     type.Base<Counted>();
     type.Summary("Shader values for single renderers, on top of their material's.");
     type.Constructor<>();
-    type.Methods<&PropertyBlock::SetFloat, &PropertyBlock::SetVector, &PropertyBlock::SetColor,
-                 &PropertyBlock::SetTexture, &PropertyBlock::GetFloat, &PropertyBlock::GetVector,
-                 &PropertyBlock::GetColor, &PropertyBlock::Clear>();
+    type.Method<&SetBlockValue<&PropertyBlock::SetFloat, float>>("SetFloat");
+    type.Method<&SetBlockValue<&PropertyBlock::SetVector, vec4>>("SetVector");
+    type.Method<&SetBlockValue<&PropertyBlock::SetColor, Color>>("SetColor");
+    type.Method<&SetBlockValue<&PropertyBlock::SetTexture, Texture*>>("SetTexture");
+    type.Methods<&PropertyBlock::GetFloat, &PropertyBlock::GetVector, &PropertyBlock::GetColor,
+                 &PropertyBlock::Clear>();
 }
 DESCRIBE(Renderer) {
     type.Base<Component>();

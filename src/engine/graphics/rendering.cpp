@@ -121,7 +121,23 @@ RenderPipeline* Rendering::Pipeline() {
     return pipeline_.get();
 }
 
+/// A level without a camera is a black screen that says nothing.
+void Rendering::MissCameras() {
+    const double now = world_.clock.realTime;
+    if (!cameras_.empty() || renderers_.empty()) {
+        framesUnseen_ = 0;
+    } else if (framesUnseen_++ == 0) {
+        unseenSince_ = now;
+    } else if (framesUnseen_ > 20 && now > unseenSince_ + 1 && !missed_) {
+        missed_ = true;
+        Warn(
+            "there are things to see, and no camera has been on for a second: a level needs an object with "
+            "{\"type\": \"Camera\"}");
+    }
+}
+
 void Rendering::DrawFrame() {
+    MissCameras();
     CloseHoles();
     world_.Get<SkinPoses>().BeginFrame();
     frameCameras_.clear();

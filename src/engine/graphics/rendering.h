@@ -110,6 +110,7 @@ private:
     void CloseHoles();
     void Draw(std::vector<Camera*>& cameras);
     void TellVisibility();
+    void MissCameras();
 
     World& world_;
     int stage_ = 0;
@@ -127,6 +128,9 @@ private:
     std::vector<Ref<Renderer>> seen_, seenBefore_;
     int64_t drawnFrames_ = 1;
     bool drawing_ = false, complained_ = false;
+    int framesUnseen_ = 0;  // since the last camera went
+    double unseenSince_ = 0;
+    bool missed_ = false;
     struct Fault {
         std::string text;
         int64_t frame = 0;

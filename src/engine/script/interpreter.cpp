@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/base/log_caller.h"
 #include "engine/base/log_terminal.h"
+#include "engine/base/regex.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "engine/script/detail/binding.h"
@@ -242,6 +243,24 @@ bool Interpreter::Load(std::string_view name, std::string& chunk, std::string& t
         throw ScriptError(Print("{} is compiled byte code, which is not accepted: ship the script's text", file));
     if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return true;
+}
+
+std::string Interpreter::Explained(std::string error) {
+    static const Regex atBoolean(R"(^(.+\.lua):\d+: attempt to \w+ \w+ '(\w+)' \(a boolean value\)$)");
+    Regex::Match match;
+    std::string chunk, text;
+    if (!error.ends_with("(a boolean value)") || !atBoolean.Find(error, match) ||
+        !Load(std::string(match.groups[1]), chunk, text))
+        return error;
+    const Regex required(Print(R"(\b{}\s*=\s*require\s*\(?\s*["']([\w./]+)["'])", match.groups[2]));
+    if (!required.Find(text, match)) return error;
+    const std::string name(match.groups[1]);
+    lua_State* L = call_->main;
+    lua_getfield(L, LUA_REGISTRYINDEX, "_LOADED");
+    lua_getfield(L, -1, name.c_str());
+    if (lua_isboolean(L, -1)) error += Print("; {}.lua returns nothing", Replace(name, ".", "/"));
+    lua_pop(L, 2);
+    return error;
 }
 
 std::vector<std::string> Interpreter::Scripts(const std::string& folder) const {

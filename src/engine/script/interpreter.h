@@ -54,6 +54,10 @@ public:
     /// Compiled byte code is not verified by the interpreter, so it is refused unless this is set.
     bool allowByteCode = false;
 
+    /// An error's text, with the cause where the interpreter's own words hide it: a script that was required and
+    /// returned nothing is "a boolean value".
+    std::string Explained(std::string error);
+
     LuaTable NewTable();
     LuaTable Globals();
     /// By dotted name; none when it is no function, no table.

@@ -119,6 +119,11 @@ static std::string Growth(const lua_Debug& function) {
                  noMemory);
 }
 
+static std::string Explained(lua_State* L, std::string error) {
+    Interpreter* interpreter = Interpreter::Of(L);
+    return interpreter ? interpreter->Explained(std::move(error)) : error;
+}
+
 bool ScriptCall::Resume(lua_State* coroutine, int arguments) {
     CallScope scope;
     ++state_->running;
@@ -130,7 +135,7 @@ bool ScriptCall::Resume(lua_State* coroutine, int arguments) {
     const std::string text = raised ? raised : "an error that is no text";
     luaL_traceback(coroutine, coroutine, nullptr, 0);
     const std::string trace = lua_tostring(coroutine, -1);
-    if (text != noMemory) throw ScriptError(text, trace);
+    if (text != noMemory) throw ScriptError(Explained(L, text), trace);
     lua_Debug frame{};  // of the innermost function that is a script's
     for (int level = 0; frame.linedefined <= 0 && lua_getstack(coroutine, level, &frame); ++level)
         lua_getinfo(coroutine, "S", &frame);
@@ -158,7 +163,7 @@ void ScriptCall::Fail() {
         throw error;
     }
     auto trace = all.find("\nstack traceback:");
-    ScriptError error(std::string(all.substr(0, trace)),
+    ScriptError error(Explained(L, std::string(all.substr(0, trace))),
                       trace == std::string_view::npos ? "stack traceback:" : std::string(all.substr(trace + 1)));
     if (!passedText.empty() && passedText == error.what()) error.trace = passedTrace;
     passedText.clear();

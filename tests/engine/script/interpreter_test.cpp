@@ -170,6 +170,19 @@ TEST_F(Gate, MistakesAreNamed) {
     EXPECT_TRUE(lua.Find("engine.Wolf.kingdon").IsNone());
 }
 
+TEST_F(Gate, AScriptThatForgotItsReturnIsNamed) {
+    lua.findScript = [](const std::string& name, std::string& text) {
+        if (name == "lib/words.lua") text = "local words = {hello = 1}";
+        if (name == "main.lua") text = "local words = require 'lib.words'\nreturn words.hello";
+        if (name == "flag.lua") text = "local words = true\nreturn words.hello";
+        return !text.empty();
+    };
+    EXPECT_THAT(
+        Error("require 'main'"),
+        HasSubstr("main.lua:2: attempt to index local 'words' (a boolean value); lib/words.lua returns nothing"));
+    EXPECT_THAT(Error("require 'flag'"), Not(HasSubstr("returns nothing")));
+}
+
 TEST_F(Gate, AnErrorKeepsItsStackThroughTheClient) {
     Creature creature;
     Let("c", &creature);

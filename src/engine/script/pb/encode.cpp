@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/base/text.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/int64.h"
 #include "engine/script/pb/detail/state.h"
 #include "engine/script/pb/detail/wire.h"
@@ -110,6 +111,7 @@ private:
     enum Rule { Always, WhenThere, WhenNotZero };
 
     static constexpr int listPart = 16;  // so many values of a list stand on the stack at once
+    static constexpr int looks = 8;
 
     /// Writes the fields of the table at `value`. The stack ends at `top`, then and afterwards.
     void Message(const MessageType& type, int value, int top) {
@@ -124,6 +126,8 @@ private:
         }
         if (!type.hasGetters) [[unlikely]]
             MakeGetters(type);
+        if (type.looked < looks) [[unlikely]]
+            LookForSlips(type, value);
         if (!lua_checkstack(L_, Plans::getterFields + listPart + 16)) Fail("there is no more room on Lua's stack");
         // Only what the table itself holds is written, not the defaults that a metatable shows.
         bool plain = !lua_getmetatable(L_, value);
@@ -176,6 +180,24 @@ private:
             lua_rawseti(L_, FunctionsSlot, type.firstGetter + int(first / Plans::getterFields));
         }
         type.hasGetters = true;
+    }
+
+    /// A name that the message doesn't have is a slip of the pen, which its first tables show already.
+    void LookForSlips(const MessageType& type, int value) {
+        ++type.looked;
+        luaL_checkstack(L_, 8, "pb.encode");
+        lua_pushnil(L_);
+        while (lua_next(L_, value)) {
+            lua_pop(L_, 1);
+            if (lua_type(L_, -1) != LUA_TSTRING) continue;
+            const std::string_view name = lua_tostring(L_, -1);
+            auto is = [&](const Field& field) { return field.text == name; };
+            if (std::ranges::any_of(type.fields, is)) continue;
+            std::vector<std::string> known;
+            for (const Field& field : type.fields) known.push_back(field.text);
+            WarnScript(
+                Print("the message {} has no \"{}\"{}; it isn't sent", type.name, name, DidYouMean(name, known)));
+        }
     }
 
     void Repeated(const Field& field, int value, int top) {

@@ -119,6 +119,7 @@ struct MessageType {
     int index = 0;        // from 1 on, in the order of first use
     int firstGetter = 0;  // see encode.cpp; one function for every `getterFields` fields
     mutable bool hasGetters = false;
+    mutable uint8_t looked = 0;  // at so many tables, for misspelt fields
     bool proto3 = false;
     int lists = 0;                 // repeated fields
     std::vector<Field> fields;     // by number
