@@ -124,8 +124,12 @@ void World::Stroll(Being& being) {
         goal.set_x(goal.x() + Chance(-far, far));
         goal.set_z(goal.z() + Chance(-far, far));
     }
-    goal.set_yaw(YawTowards(being.now.position(), goal));
-    SendTo(being, goal, monster ? (*being.kind)["speed"].Float(2) : 1.5f);
+    if (Distance(being.now.position(), goal) > 0) {
+        goal.set_yaw(YawTowards(being.now.position(), goal));
+        SendTo(being, goal, monster ? (*being.kind)["speed"].Float(2) : 1.5f);
+    } else {
+        being.rest = Chance(2, 6);  // who doesn't stroll stands as he stands
+    }
     if (monster || Chance(0, 4) > 1) return;
     static constexpr const char* smallTalk[] = {"A fine day for a walk.", "The wolves are restless today.",
                                                 "Somebody lost a coin over there."};

@@ -11,7 +11,6 @@
 #include "client/options.h"
 #include "client/play.h"
 #include "core/lua_manager.h"
-#include "core/start_scenes.h"
 #include "diagnostics/device_facts.h"
 #include "engine/audio/audio.h"
 #include "engine/base/files.h"
@@ -23,6 +22,7 @@
 #include "engine/input/input.h"
 #include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
+#include "launch/start_scenes.h"
 
 /// The program: options, the engine with a window or without one, the first scene, and frames until the game quits.
 namespace {
@@ -108,10 +108,10 @@ int main(int count, char** words) {
     std::unique_ptr<Mistakes> mistakes;
     if (options.develop) mistakes = std::make_unique<Mistakes>();
     if (mistakes) mistakes->Read(options.told);
-    auto device =
-        options.headless
-            ? engine::gpu::CreateHeadlessDevice()
-            : engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
+    auto device = options.headless
+                      ? engine::gpu::CreateHeadlessDevice()
+                      : engine::gpu::CreateWindowDevice(
+                            {.title = DeviceFacts::ProductName(), .width = options.width, .height = options.height});
     if (!device && !options.headless) return 1;  // nobody would see the game
     int code = 0;
     bool again = false;

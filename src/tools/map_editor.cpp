@@ -11,6 +11,7 @@
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/input/input.h"
 #include "engine/navigation/navigation.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
@@ -117,3 +118,6 @@ DESCRIBE(mapEditor) {
     type.Fields<&mapEditor::cropCamera, &mapEditor::m_NavMeshData>();
     type.Methods<&mapEditor::Capture, &mapEditor::Test>();
 }
+
+GROWS(mapEditor::vertices);
+GROWS(mapEditor::indices);

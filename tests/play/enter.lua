@@ -58,6 +58,8 @@ game [[
 ]]
 game "for _, actor in pairs(zq.actors) do if actor.object then zq.me:walkUpTo(actor) break end end"
 wait("carried > 2", 10)
+game "zq.me:stand()"
+seconds(1)   -- another thing may have lain there, which the server hasn't answered yet
 local carried = game "return carried"
 game "zq.logOut() carried = 0"
 wait("zq.panels.login.view", 20)

@@ -17,7 +17,13 @@ local function lead(done)
     end
     check(false, "nothing comes of errand " .. done)
 end
-lead(1)   -- Mira speaks
+tap "UICanvas/Hud/menu/Errand"
+wait("zq.cutscene.run", 30)   -- Mira speaks, and the line is cut meanwhile: it counts all the same
+game "zq.server.send('LEAVE', { reset = true })"
+wait("zq.server.state == 'none'", 10)
+seconds(0.1)
+tap "Skip"
+wait("zq.errands.done == 1", 20)
 lead(2)   -- through the portal, and Tobin stands again
 wait("zq.cutscene.run", 10)
 check(game "return zq.talk.speaker.name" == "Tobin", "Tobin has nothing to say")
@@ -43,7 +49,7 @@ check(game [[
     return math.max(math.abs(at.x - middle.x), math.abs(at.z - middle.z)) < 4 ]], "the chest isn't in the last room")
 seconds(0.5)
 
--- Who has done all is led home, and is asked for nothing more there.
+-- Who has done all is led home. There he reads what else there is; a tap shows the list.
 shot "home"
 tap "Back to Mira"
 wait("zq.cutscene.run", 120)
@@ -51,5 +57,7 @@ check(game "return zq.talk.speaker.name" == "Mira", "the way home doesn't lead t
 seconds(0.5)
 tap "Skip"
 seconds(1)
-check(not game "return engine.SceneObject.FindActive('UICanvas'):Find('Hud/menu/Errand').activeSelf", "there is something left to do")
+shot "left"
+tap "More to find"
+wait("zq.panels.errands.view", 10)
 for _, line in ipairs(log "exception") do check(false, line.text) end

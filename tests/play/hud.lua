@@ -95,6 +95,14 @@ tap "UICanvas/Main/chat/Window/Faces/face"
 type "!" frames(1)
 check(game "return zq.panels.chat.field.text" == "two(smile)!", game "return zq.panels.chat.field.text")
 game "zq.panels.chat.field.text = ''"
+
+-- Of emojis, which the field doesn't take, it keeps invisible joiners: nothing is said. And others are heard without bad words.
+write "👨‍👩‍👧❤️" key "return"
+game "zq.server.tell('SAY', { id = 1, name = 'Otto', text = 'I wish it, IDIOT. <#smile>' })"
+seconds(1)
+local lines = game "return zq.panels.chat.text.text"
+check(select(2, lines:gsub(">Hilda<", "")) == 1, "somebody has said nothing: " .. lines)
+check(lines:find("I wish it, *****. <#smile>", 1, true), "she reads: " .. lines)
 key "escape"
 frames(3)
 check(not game "return zq.panels.chat.view", "escape doesn't close the chat")
@@ -105,7 +113,13 @@ game "zq.server.send('SAY', { text = 'hm' })"
 seconds(1)
 check(not game "return ui.part(zq.panels.menu.view, 'Row/Chat/News').activeSelf", "the own words are news")
 
--- The second of two quick taps on a window's cross isn't for the button below it.
+-- Who taps herself fights nobody, and may dress. The second of two quick taps on a window's cross isn't for the button below it.
+tap(game [[
+    local at = zq.me.eModel:GetClientPos()
+    local on = engine.Camera.main:WorldToScreen { x = at.x, y = at.y + 0.9, z = at.z }
+    return on.x, on.y ]])
+frames(3)
+check(not game "return zq.me:goes()", "she isn't where she was tapped")
 tap "Wardrobe"
 wait("zq.panels.wardrobe.view", 10)
 seconds(0.5)

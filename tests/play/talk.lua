@@ -8,9 +8,7 @@ wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 10)
 game [[
     for _, actor in pairs(zq.actors) do if actor.name == "Mira" then mira = actor end end
-    -- Beside the fountain's bench, with a free view.
     zq.me.eModel:ForceSyncPosition2(1.5, 0, -12, 0)
-    mira.eModel:ForceSyncPosition2(0.2, 0, -8.6, 0)
     function seen(actor) return actor.eModel.modelView.object:GetComponentBelow(engine.SkinnedMeshRenderer) ~= nil end
     function blurred() return engine.Camera.main.object:GetComponent(DepthOfFieldSimple) ~= nil end
 ]]

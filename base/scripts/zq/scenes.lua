@@ -21,5 +21,3 @@ zq.SceneAdapter = {
         if zq.scene == view then zq.scene = nil end
     end,
 }
-
-zq.listen("CHANGE_SCENE", function(scene) print("scripts: change to the scene " .. tostring(scene)) end)

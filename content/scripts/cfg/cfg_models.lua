@@ -19,7 +19,7 @@ return {
     -- How high their names float, metres a second that their clips show, how far they are under water, and the milliseconds
     -- after which nothing is left of the dead.
     [30001] = { modelId = 30001, topLogoOffset = 1.45, runSpeed = 6, walkSpeed = 1.1, wades = 0.35 },   -- wolf
-    [30002] = { modelId = 30002, topLogoOffset = 3.3, runSpeed = 1.8, wades = 0.8 },                   -- golem
+    [30002] = { modelId = 30002, topLogoOffset = 3.3, runSpeed = 1.8, girth = 0.75, wades = 0.8 },     -- golem
     [30003] = { modelId = 30003, topLogoOffset = 1.1, runSpeed = 2, wades = 0.25, delayDie = 1100 },   -- slime
     [30004] = { modelId = 30002, topLogoOffset = 5, runSpeed = 2.7, girth = 1.1, modelScale = 1.5, portrait = "golem", wades = 1.2 },   -- the warden
 }

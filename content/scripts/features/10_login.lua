@@ -97,7 +97,10 @@ end
 
 function login:enter()
     local name = self.name.text:match("^%s*(.-)%s*$")
-    if name == "" then return self:askAgain("What shall the others call you?") end
+    if not zq.isSeen(name) then
+        self.name.text = ""
+        return self:askAgain("What shall the others call you?")
+    end
     prefs.SetString("playerName", name)
     self:wait(true)
     zq.server.connect(name, self.server.options)
@@ -151,6 +154,7 @@ zq.server.on("quiet", function(quiet)
 end)
 
 zq.server.on("connected", function()
+    ZQ.AppFacade.gameManager:RegisterPlayerInfo(zq.server.name)   -- reports of errors say whose they are
     found()
     if not login.view then return end   -- the same player is back after a lost connection
     if zq.panels.server_list.view then ui.close(zq.panels.server_list.view) end

@@ -21,6 +21,21 @@ function zq.brief(text)
     return text
 end
 
+-- What belongs to no letter that can be seen. Of an emoji, which the field doesn't take, it keeps the joiners.
+local unseen = { "[%s%c]", "\194[\160\173]", "\226\128[\128-\143\168-\175]", "\226\129[\159-\175]", "\227\128\128", "\239\184[\128-\143]", "\239\187\191" }
+--- Whether a text shows anything.
+function zq.isSeen(text)
+    for _, part in ipairs(unseen) do text = text:gsub(part, "") end
+    return text ~= ""
+end
+
+-- What others say comes without these words; word by word, as "wish it" holds one of them, too.
+local PUtil = ZQ.Utility.PUtil
+PUtil.InitSentiveWords { "fuck", "shit", "bitch", "asshole", "bastard", "idiot" }
+local function mild(text)
+    return (text:gsub("[^%s<>]+", function(part) return PUtil.FilterWithChar(part, "*", 0, nil) end))
+end
+
 local sayCode = require("pb").enum("world.Code", "SAY")
 local lines, most = {}, 60
 local shown, mostFaces = 0, 250   -- a RichText draws 256 pictures
@@ -49,12 +64,12 @@ local function add(line, own)
 end
 
 zq.server.on("SAY", function(say)
-    local speaker = zq.actors[say.id]
-    if speaker then zq.remark(speaker.eModel.positionAgent.transform, zq.brief(say.text):gsub("<#([%a_]+)>", word), speaker) end
+    local speaker, own = zq.actors[say.id], say.id == zq.server.id
+    local text = own and say.text or mild(zq.brief(say.text))
+    if speaker then zq.remark(speaker.eModel.positionAgent.transform, zq.brief(text):gsub("<#([%a_]+)>", word), speaker) end
     if zq.isNpc(say.id) then return end
-    local own = say.id == zq.server.id
     if own then table.remove(unheard, 1) end
-    add(lineOf(say.id, say.name, say.text), own)
+    add(lineOf(say.id, say.name, text), own)
 end)
 zq.server.on("TRAVEL", function(travel)
     local map = travel.map
@@ -137,7 +152,8 @@ end
 function chat:send()
     self.field:ActivateInputField()
     local text = self.field.text
-    if text:match("^%s*$") or self:count() < 0 then return end
+    if not zq.isSeen(text) then self.field.text = "" return end
+    if self:count() < 0 then return end
     if zq.server.quiet or not zq.server.send("SAY", { text = text:gsub("%b()", byWord) }) then return end   -- nobody hears it: it stays in the field
     unheard[#unheard + 1], self.field.text = text, ""
 end

@@ -13,6 +13,7 @@ local hair = {
     { "Own", false }, { "Chestnut", { 0.45, 0.22, 0.12, 1 } }, { "Gold", { 0.95, 0.74, 0.34, 1 } }, { "Copper", { 0.82, 0.36, 0.16, 1 } },
     { "Night", { 0.13, 0.12, 0.2, 1 } }, { "Sea", { 0.2, 0.55, 0.62, 1 } }, { "Rose", { 0.9, 0.45, 0.58, 1 } },
 }
+local ownHair = { [101] = { 0.56, 0.31, 0.17, 1 }, [102] = { 0.94, 0.76, 0.39, 1 }, [103] = { 0.42, 0.29, 0.24, 1 } }   -- by head
 local poses = {
     { "Stands", "idle" }, { "On guard", "fight_idle" }, { "Greets", "idle_p" }, { "Walks", "walk" }, { "Runs", "run" }, { "Strikes", "skill1" },
     { "Casts", "skill4" }, { "Flies", "fly_idle" }, { "Swims", "swim" },
@@ -61,11 +62,9 @@ function wardrobe.description(chosen)
     end
     for _, key in ipairs { "body", "arm", "foot" } do model.effectEquipNow[key] = effect end
     model.hasGuild = model.head == 102   -- in the world the star mages' rune floats over who wears their hat
-    local color = value("hair")
-    if color then
-        local function lit(amount, more) return { color[1] * amount + more, color[2] * amount + more, color[3] * amount + more, 1 } end
-        model.hairColor = { hairColor = color, hairColor2 = lit(0.25, 0.75), hairSpecColor = lit(0.3, 0.12), hairSpecColor2 = lit(0.1, 0.04) }
-    end
+    local color = value("hair") or ownHair[model.head]   -- without one a figure keeps the last
+    local function lit(amount, more) return { color[1] * amount + more, color[2] * amount + more, color[3] * amount + more, 1 } end
+    model.hairColor = { hairColor = color, hairColor2 = lit(0.25, 0.75), hairSpecColor = lit(0.3, 0.12), hairSpecColor2 = lit(0.1, 0.04) }
     local held, nothing = value("weapon"), { modelId = 0 }
     local carried = { isEquip = true, needEquipModel = true, held[1] or nothing, held[2] or nothing, value("back") and carry.wings or nothing }
     return { modelInfo = model, weaponsInfo = carried }
@@ -138,10 +137,11 @@ local function stand()
             low, y = math.min(low, height), math.max(y, height)
         end
         local rough = y - low
-        for _, way in ipairs { 1, -1 } do   -- a cast doesn't meet what it begins in
-            local from = { x = x + 0.85, y = y + 1.5, z = z - 0.8 - 3 * way }
-            if engine.Physics.SphereCast(from, 1, { x = 0, y = 0, z = way }, 6, me.cameraView:GetCameraColliderLayer()) then rough = rough + 1 end
+        for ahead = -3.8, 2.2, 1.5 do   -- no casts: they don't meet what they begin in
+            local place = { x = x + 0.85, y = y + 1.5, z = z + ahead }
+            if #engine.Physics.OverlapSphere(place, 1, me.cameraView:GetCameraColliderLayer()) > 0 then rough = rough + 1 end
         end
+        rough = rough + math.max(0, math.abs(y - from.y) - 3)   -- on no roof
         rough = rough + away * 0.03   -- rather near
         if rough < least then best, least = { x = x, y = y, z = z }, rough end
     end

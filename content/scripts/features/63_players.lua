@@ -79,9 +79,10 @@ end
 function Me:canStickMove() return not zq.panels.scenery.view and not zq.panels.cut.view end
 function Me:checkMoveState(tapped, point) return not zq.panels.cut.view end
 
---- The place so many metres before somebody, on the own side: friends who come the same way stand beside each other there.
+--- The place so many metres before somebody or something, on the own side: friends who come the same way stand beside each
+--- other there.
 function Me:placeBefore(actor, away)
-    local at, from = actor.eModel:GetClientPos(), self.eModel:GetClientPos()
+    local at, from = actor.eModel and actor.eModel:GetClientPos() or actor.position, self.eModel:GetClientPos()
     local yaw, apart = math.atan2(from.x - at.x, from.z - at.z), 0.9 / away
     for _, other in pairs(zq.actors) do
         if getmetatable(other) == Player and not other.isNpc and other ~= actor and other.eModel then

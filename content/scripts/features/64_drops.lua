@@ -20,11 +20,18 @@ function Drop:create(spawn)
     zq.plates.add(self, self.object.transform)
 end
 
---- The own player has walked up to it: zq.Me:onTriggerEnter.
+--- The own player has walked up to it: zq.Me:onTriggerEnter. Friends who want the same chest stand round it.
 local wanted
 function Drop:touched()
     wanted = self
     zq.server.send("PICK_UP", { id = self.id })
+    local me, at = zq.me, self.position
+    if me.wanted ~= self or not me:goes() then return end
+    me:goTo(me:placeBefore(self, 1))
+    engine.start(function()
+        repeat engine.wait() until zq.me ~= me or not me:goes()
+        if zq.me == me and me.wanted == self then me.eModel:FaceToTarget { at.x, at.y, at.z } end
+    end)
 end
 zq.server.on("REFUSED", function(refused)
     if refused.code ~= "PICK_UP" or not wanted or zq.actors[wanted.id] ~= wanted then return end   -- a friend was quicker

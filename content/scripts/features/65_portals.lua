@@ -20,7 +20,9 @@ function Portal:registerActor(entity)
     shimmer.object.layer = 22
 end
 function Portal:touched(triggerType)
-    if triggerType == 0 then zq.server.send("GO", { portal = self.id }) end
+    if triggerType ~= 0 or engine.Time.time < (self.asked or -1) + 1 then return end   -- body and feet touch it
+    self.asked = engine.Time.time
+    zq.server.send("GO", { portal = self.id })
 end
 
 --- So does one on its name.

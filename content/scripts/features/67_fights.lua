@@ -4,20 +4,35 @@
 local reach, beside, between = 2.6, 1.9, 0.9   -- metres; seconds
 local apart = 0.4   -- seconds from a plain blow to a skill: the server refuses what comes within 0.3
 
-function zq.Me:clickLockTarget(id)
+--- Whom a tap can mean: not the own player, nor friends.
+local function meant(id)
     for _, actor in pairs(zq.actors) do
-        if tostring(actor.id) == id then
-            if actor.touched then self:walkUpTo(actor)   -- a thing on the ground
-            elseif getmetatable(actor) ~= zq.Player then self.target = actor end
-        end
+        if tostring(actor.id) == id and actor ~= zq.me and (getmetatable(actor) ~= zq.Player or actor.isNpc) then return actor end
     end
 end
-function zq.Me:walkUpTo(actor)
-    self.target = nil
-    self:goTo(actor.position)
+--- Of several who stand behind each other the nearest to the eye; `ids` come in any order.
+function zq.Me:clickMutiple(ids)
+    local eye, best, least = engine.Camera.main.transform.position, nil, 1e9
+    for _, id in ipairs(ids) do
+        local actor = meant(id)
+        local at = actor and (actor.eModel and actor.eModel:GetClientPos() or actor.position)
+        local away = at and (at.x - eye.x) ^ 2 + (at.y - eye.y) ^ 2 + (at.z - eye.z) ^ 2
+        if at and away < least then best, least = actor, away end
+    end
+    if best then self:tapOn(best) end
 end
-function zq.Me:clickMutiple(ids) self:clickLockTarget(ids[1]) end
-function zq.Me:clickMove() self.target = nil end          -- who taps the ground wants to get away
+function zq.Me:clickLockTarget(id) self:clickMutiple { id } end
+--- Other features add what a tap on theirs does.
+function zq.Me:tapOn(actor)
+    if actor.touched then return self:walkUpTo(actor) end
+    self.target, self.wanted = actor, nil
+end
+--- To a thing on the ground, a portal, or whatever has a `position`.
+function zq.Me:walkUpTo(thing)
+    self.target, self.wanted = nil, thing
+    self:goTo(thing.position)
+end
+function zq.Me:clickMove() self.target, self.wanted = nil, nil end   -- who taps the ground wants to get away
 function zq.Me:resetNearRangeChase() self.target = nil end
 
 --- Turns to somebody and strikes.

@@ -52,10 +52,10 @@ end)
 
 --- Walks up to somebody who has fallen, and helps.
 function zq.Me:help(actor)
-    self.target = nil
+    self.target, self.helps = nil, actor
     engine.start(function()
         for _ = 1, 100 do
-            if zq.me ~= self or self.fallen or not actor.fallen or zq.actors[actor.id] ~= actor then return end
+            if zq.me ~= self or self.fallen or not actor.fallen or zq.actors[actor.id] ~= actor then break end
             local away, me = self:distance(actor), self.eModel
             if away < reach then
                 self:stand()
@@ -66,6 +66,7 @@ function zq.Me:help(actor)
             end
             engine.wait(0.1)
         end
+        if self.helps == actor then self.helps = nil end
     end)
 end
 

@@ -7,33 +7,79 @@ local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap st
 local usual, row = 88, 24      -- how high the bubble is above its place; what a third row of text adds to it
 local wide, high = 300, 92     -- how large it is
 local tail = 116               -- how far its tail is from its middle
-local shown = {}               -- by whose place it is: its logo, its actor, `more` height than usual, and `side`: 1 when it is to the right of who speaks, or -1
+local shown = {}               -- by whose place it is: its logo, its actor, `more` height than usual, its number, `way` and box
+
+-- Where a bubble can be: on one side of who speaks or the other, a little further out, and in a second row above. What each
+-- costs is in the same units as what it covers.
+local ways = {}
+for _, up in ipairs { 0, 1 } do
+    for _, out in ipairs { 0, 34, 68 } do
+        for _, side in ipairs { 1, -1 } do ways[#ways + 1] = { side = side, out = out, up = up, costs = 3000 * up + 10 * out } end
+    end
+end
 
 --- Metres from somebody's feet to the bubble's place, clear of their name.
 local function above(remark) return (remark.actor and remark.actor.topLogoOffset or 1.8) + 0.2 end
 
+local function lean(remark, side)
+    for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
+        ui.part(remark.logo, part).transform.localScale = { x = side, y = 1, z = 1 }
+    end
+end
+
+--- What two boxes share; x and y are their middles, from that of the screen's lower edge.
+local function shared(a, b)
+    local x = (a.wide + b.wide) / 2 - math.abs(a.x - b.x)
+    local y = (a.high + b.high) / 2 - math.abs(a.y - b.y)
+    return math.max(0, x) * math.max(0, y)
+end
+
 --- The bubbles go with who speaks, the nearest before the others, and stay below the bars at the screen's upper edge, wherever
---- the camera has turned.
-engine.onLateFrame:Add(function()
+--- the camera has turned. Each finds the place where the least of it is covered: by the others, the errand, the screen's edges.
+local function arrange()
     local camera = engine.Camera.main
     if not camera or not next(shown) then return end
-    local _, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
+    local width, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
+    local list, task = {}, nil
     for place, remark in pairs(shown) do
-        local logo = remark.logo
-        if engine.gone(place) or engine.gone(logo) then
-            if not engine.gone(logo) then engine.SceneObject.Destroy(logo.object) end
-            shown[place] = nil
+        if not engine.gone(place) and not engine.gone(remark.logo) then list[#list + 1] = { place = place, remark = remark }
         else
-            local at, more = place.position, remark.more
-            logo.offset = { x = 0, y = above(remark), z = 0 }
-            local seen = camera:WorldToScreen { x = at.x, y = at.y + above(remark), z = at.z }   -- its z: metres before the camera
-            logo.object:GetComponent(engine.Canvas).sortingOrder = 99 - math.min(98, math.floor(math.max(seen.z, 0) * 2))
-            local low = seen.y * height / engine.Screen.height
-            local over = math.max(0, low + usual + 46 + more + zq.panels.fight.bars - height)
-            ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * remark.side, y = usual + more / 2 - over }
+            if not engine.gone(remark.logo) then engine.SceneObject.Destroy(remark.logo.object) end
+            shown[place] = nil
         end
     end
-end)
+    table.sort(list, function(a, b) return a.remark.number < b.remark.number end)
+    local errand = zq.panels.menu.view and ui.part(zq.panels.menu.view, "Errand")
+    if errand and errand.activeSelf then
+        local at, size = errand.rectangle.anchoredPosition, errand.rectangle.sizeDelta   -- from the upper left corner
+        task = { x = at.x + (size.x - width) / 2, y = height + at.y - size.y / 2, wide = size.x, high = size.y }
+    end
+    for _, one in ipairs(list) do
+        local remark, at = one.remark, one.place.position
+        local logo, tall = remark.logo, high + remark.more
+        logo.offset = { x = 0, y = above(remark), z = 0 }
+        local seen = camera:WorldToScreen { x = at.x, y = at.y + above(remark), z = at.z }   -- its z: metres before the camera
+        logo.object:GetComponent(engine.Canvas).sortingOrder = 99 - math.min(98, math.floor(math.max(seen.z, 0) * 2))
+        local x, low = (seen.x / engine.Screen.width - 0.5) * width, seen.y * height / engine.Screen.height
+        local best, least
+        for _, way in ipairs(ways) do
+            local top = math.min(low + usual + high / 2 + remark.more + way.up * (tall + 8), height - zq.panels.fight.bars)
+            local box = { x = x + way.side * (tail + way.out), y = top - tall / 2, wide = wide, high = tall }
+            local costs = way.costs + math.max(0, math.abs(box.x) + wide / 2 - width / 2) * tall + (task and shared(box, task) or 0)
+            for _, other in ipairs(list) do
+                if other ~= one and other.remark.box then costs = costs + shared(box, other.remark.box) end
+            end
+            if remark.way then costs = costs - (way == remark.way and 900 or 0)   -- it doesn't jump to and fro
+            elseif x * way.side > 1 then costs = costs + 400 end                  -- rather towards the middle
+            if not least or costs < least then best, least, box.way = box, costs, way end
+        end
+        if best.way ~= remark.way then lean(remark, best.way.side) end
+        remark.way = best.way
+        ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = best.x - x, y = best.y - low }
+        remark.box = seen.z > 0 and logo.scalerTransform.object.activeSelf and best or nil
+    end
+end
+engine.onLateFrame:Add(arrange)
 
 --- As much of a text as three rows hold. Answers what the bubble grows by.
 local function write(label, text)
@@ -56,52 +102,23 @@ local function write(label, text)
     return label.preferredHeight > 2.5 * row and row or 0
 end
 
---- Where a place is seen, in the units of the interface from the screen's middle. The last: half its width.
-local function seen(camera, place)
-    local width, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
-    local at = camera:WorldToScreen(place.position)
-    return (at.x / engine.Screen.width - 0.5) * width, at.y / engine.Screen.height * height, width / 2
-end
-local function lean(remark, side)
-    remark.side = side
-    for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
-        ui.part(remark.logo, part).transform.localScale = { x = side, y = 1, z = 1 }
-    end
-end
---- It leans towards the middle of the screen; who stands together and talks leans apart, as far as there is room.
-local function leanAside(camera, remark, place)
-    local x, y, half = seen(camera, place)
-    lean(remark, x > 1 and -1 or 1)
-    local function outwards(x, side) return math.abs(x + side * tail) + wide / 2 < half and side or -side end
-    for other, said in pairs(shown) do
-        if other ~= place and not engine.gone(other) and not engine.gone(said.logo) then
-            local otherX, otherY = seen(camera, other)
-            local side = x < otherX and -1 or 1
-            if math.abs(x - otherX) < wide and math.abs(y - otherY) < high then
-                lean(remark, outwards(x, side))
-                lean(said, outwards(otherX, -side))
-            end
-        end
-    end
-end
-
+local said = 0
 function zq.remark(place, text, actor)
-    text = zq.brief(text)
+    text, said = zq.brief(text), said + 1
     local last = shown[place]
     if last and not engine.gone(last.logo) then engine.SceneObject.Destroy(last.logo.object) end
     local root = ZQ.AppFacade.uiManager.ui3DRoot
     local object = Framework.ResourceManager.Instantiate("gui/plates/remark.prefab", root.transform, false)
     if not object then return end
-    local logo, remark = object:AddComponent(DropItemTopLogo), { actor = actor, side = 1 }
+    local logo, remark = object:AddComponent(DropItemTopLogo), { actor = actor, number = said }
     logo:Init(nil, false)
     logo:SetLuaProperty { trans = place, topLogoOffset = above(remark) }
     remark.logo, remark.more = logo, write(ui.part(logo, "Scaler/Box/Text", engine.Text), text)
     local box = ui.part(logo, "Scaler/Box").rectangle
     box.sizeDelta = { x = box.sizeDelta.x, y = box.sizeDelta.y + remark.more }
     zq.plates.hideBehindHouses(logo)
-    local camera = engine.Camera.main
-    if camera then leanAside(camera, remark, place) end
     shown[place] = remark
+    arrange()
     engine.start(function()
         engine.wait(lasts)
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end

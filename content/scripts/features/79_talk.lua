@@ -25,6 +25,16 @@ local function showFriends(shown)
     end
 end
 
+--- The server hears whom the player has heard out, though the line was cut meanwhile: until it has answered a heartbeat that
+--- went after the word, he says it again when he is back.
+local heardOut = nil   -- { id = , at = milliseconds }
+local function tellServer() zq.server.send("TALK", { id = heardOut.id }) end
+zq.server.on("HEARTBEAT", function(beat) if heardOut and beat.time > heardOut.at then heardOut = nil end end)
+zq.server.on("connected", function() if heardOut then tellServer() end end)
+zq.server.on("REFUSED", function(refused)
+    if refused.code == "TALK" then zq.panels.fight.say("The server says: " .. refused.reason .. ".") end
+end)
+
 function talk.to(actor)
     if zq.cutscene.run or talk.speaker then return end
     actor.later = actor.way
@@ -48,7 +58,8 @@ function talk.to(actor)
             while zq.cutscene.run do engine.wait() end
             showFriends(true)
             zq.focus.off()
-            zq.server.send("TALK", { id = actor.id })
+            heardOut = { id = actor.id, at = engine.Time.realTime * 1000 }
+            tellServer()
             zq.errands.spoken(actor.name)
         end
         talk.speaker = nil
@@ -56,6 +67,9 @@ function talk.to(actor)
         actor.later = nil
     end)
 end
+
+--- Somebody speaks, or will in a moment: who has been helped up gives thanks.
+function talk.busy() return talk.speaker ~= nil or talk.due ~= nil or zq.me ~= nil and zq.me.helps ~= nil end
 
 --- What somebody says now: cfg/cfg_people.lua.
 function talk.words(name)
@@ -71,10 +85,12 @@ end
 zq.server.on("HIT", function(hit)
     local actor = zq.actors[hit.target]
     if hit.attacker ~= zq.server.id or hit.damage >= 0 or not actor or not actor.isNpc then return end
+    talk.due = actor
     engine.start(function()
         engine.wait(1.5)
         local me = zq.me   -- who runs on or fights has no ear for him
         if me and not me.fallen and not me.target and zq.actors[actor.id] == actor and me:distance(actor) < 5 and not ui.covered() then talk.to(actor) end
+        talk.due = nil
     end)
 end)
 
@@ -85,12 +101,8 @@ zq.extend(zq.Walker, "moveTo", function(before, self, to, speed)
     before(self, to, speed)
 end)
 
-zq.extend(zq.Me, "clickLockTarget", function(before, self, id)
-    for _, actor in pairs(zq.actors) do
-        if tostring(actor.id) == id and actor.isNpc then
-            if actor.fallen then return self:help(actor) end
-            return talk.to(actor)
-        end
-    end
-    before(self, id)
+zq.extend(zq.Me, "tapOn", function(before, self, actor)
+    if not actor.isNpc then before(self, actor)
+    elseif actor.fallen then self:help(actor)
+    else talk.to(actor) end
 end)

@@ -54,7 +54,7 @@ local function walk(mine)
     local me, errand = zq.me, errands.list[mine.place]
     local stop = errand and nextStop(errand)
     if not stop then return false end
-    me:walkUpTo(stop)
+    me:walkUpTo(stop.actor and stop.actor.touched and stop.actor or stop)
     engine.wait(0.2)
     while way == mine and there() and zq.me == me and not me.target and me:goes() do
         if zq.maps.name == errand.map and away(stop) < distanceFor(stop.actor) then
@@ -84,7 +84,7 @@ function errands.lead(place)
 end
 
 -- Who goes elsewhere isn't led any more.
-for _, tap in ipairs { "clickMove", "clickLockTarget" } do
+for _, tap in ipairs { "clickMove", "tapOn" } do
     zq.extend(zq.Me, tap, function(before, self, ...)
         way = nil
         before(self, ...)
@@ -109,9 +109,14 @@ local function homeward()
     return returns and { title = "Back to " .. errands.list[1].whom, text = "Tell how it went. The lanterns are still burning." }
 end
 
+-- And who was there learns what nobody has sent him for.
+local function left()
+    return #errands.list > 0 and { title = "More to find", text = "Silver in the cove, herbs by the fire on the wide plain." }
+end
+
 local menu = zq.panels.menu
 local function show()
-    local view, errand = menu.view, errands.list[errands.done + 1] or homeward() or nil
+    local view, errand = menu.view, errands.list[errands.done + 1] or homeward() or left() or nil
     if not view or engine.gone(view) then return end
     ui.part(view, "Errand"):SetActive(errand ~= nil)
     if not errand then return end
@@ -120,7 +125,10 @@ local function show()
 end
 zq.extend(menu, "onCreate", function(before, self, view)
     before(self, view)
-    ui.onClick(view, "Errand", function() errands.lead(returns and 1 or errands.done + 1) end)
+    ui.onClick(view, "Errand", function()
+        if errands.done == #errands.list and not returns then return ui.open("errands") end
+        errands.lead(returns and 1 or errands.done + 1)
+    end)
     ui.onClick(view, "Errand/All", function() ui.open("errands") end)
     show()
 end)

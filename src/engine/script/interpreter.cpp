@@ -116,12 +116,8 @@ static void FillRegistry(lua_State* L, Interpreter* interpreter) {
 }
 
 static void BindClasses(lua_State* L) {
-    // Records travel as plain tables; only those with members of the class itself are something to name.
-    auto isStatic = [](auto& member) { return member->isStatic; };
-    for (const Type* type : AllTypes())
-        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) ||
-            std::ranges::any_of(type->fields, isStatic))
-            detail::BindClass(L, *type);
+    // Records travel as plain tables; their classes are named where a text is read or written.
+    for (const Type* type : AllTypes()) detail::BindClass(L, *type);
     detail::PushPath(L, "engine");
     const luaL_Reg functions[] = {{"gone", &detail::IsGone},
                                   {"scripts", &ListScripts},
@@ -263,8 +259,9 @@ static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view te
     detail::ScriptCall call(globals);
     int base = lua_gettop(call.L);
     if (LoadChunk(call.L, text, chunk.c_str())) throw ScriptError(lua_tostring(call.L, -1));
+    lua_pushvalue(call.L, -1);  // stays below, as in LuaFunction::Call
     call.Run(0, LUA_MULTRET);
-    return Read<Rest>(call.L, base + 1).values;
+    return Read<Rest>(call.L, base + 2).values;
 }
 std::vector<Value> Interpreter::DoString(std::string_view text, std::string_view chunkName) {
     if (!allowByteCode && text.starts_with("\x1b")) throw ScriptError("compiled byte code is not accepted");
