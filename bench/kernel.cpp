@@ -99,9 +99,49 @@ static void Making() {
         "4)\n",
         ours * 1e6, plain * 1e6, ours / plain);
 }
+
+class Shown : public Component {
+public:
+    int times = 0;
+    void WhenEnabled() override { ++times; }
+    void WhenDisabled() override { ++times; }
+};
+DESCRIBE(Shown) {
+    type.Base<Component>();
+}
+/// What a switch needs at least: each node's flag, and the call of its part.
+struct PlainTree {
+    explicit PlainTree(int levels) : part(new Shown) {
+        for (int i = 0; levels && i < 10; ++i) below.push_back(std::make_unique<PlainTree>(levels - 1));
+    }
+    void Show(bool now) {
+        if (shown == now) return;
+        shown = now;
+        now ? part->WhenEnabled() : part->WhenDisabled();
+        for (auto& each : below) each->Show(now);
+    }
+    bool shown = true;
+    Component* part;
+    std::vector<std::unique_ptr<PlainTree>> below;
+};
+static void Grow(SceneObject* object, int levels) {
+    object->AddComponent<Shown>();
+    for (int i = 0; levels && i < 10; ++i) Grow(object->GetWorld().NewObject("x", object), levels - 1);
+}
+static void Showing() {
+    World world;
+    SceneObject* top = world.NewObject("top");
+    Grow(top, 3);
+    PlainTree plainTop(3);
+    auto [ours, plain] = Best(
+        2000, [&] { top->SetActive(false), top->SetActive(true); }, [&] { plainTop.Show(false), plainTop.Show(true); });
+    std::printf("tree of 1,111 objects hidden and shown: %.1f us, plain tree %.1f us, ratio %.2f (at most 6)\n",
+                ours * 1e6, plain * 1e6, ours / plain);
+}
 }  // namespace engine
 
 int main(int count, char**) {
-    if (count == 1) engine::Frames(), engine::Handles<128>(), engine::Handles<160>(), engine::Handles<320>();
+    if (count == 1)
+        engine::Frames(), engine::Handles<128>(), engine::Handles<160>(), engine::Handles<320>(), engine::Showing();
     engine::Making();  // alone with any argument, for a profiler
 }

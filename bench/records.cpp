@@ -18,15 +18,20 @@ int main() {
     {
         engine::World world;
         OutputLogFile::SetRecordLogFile(true);
-        const engine::LogLine line{engine::LogLevel::Info,
-                                   "热更记录 lua update success, file = features/98_news.lua, 72054", "", true};
-        const std::string text = "[01/01/2027 04:05:06] [Log] : " + line.text + "\n";
+        // Equal lines that follow one another would be left out.
+        auto line = [](const char* file) {
+            return engine::LogLine{engine::LogLevel::Info,
+                                   std::string("热更记录 lua update success, file = features/") + file + ".lua, 72054",
+                                   "", true};
+        };
+        const engine::LogLine both[]{line("98_news"), line("12_talk")};
+        const std::string text = "[01/01/2027 04:05:06] [Log] : " + both[0].text + "\n";
         const int file = open((std::string(folder) + "/plain.log").c_str(), O_WRONLY | O_APPEND | O_CREAT, 0644);
         constexpr int lines = 2000;
         auto [ours, plain] = bench::Best(
             50,
             [&] {
-                for (int i = 0; i < lines; ++i) OutputLogFile::OutputLog(line);
+                for (int i = 0; i < lines; ++i) OutputLogFile::OutputLog(both[i % 2]);
             },
             [&] {
                 for (int i = 0; i < lines; ++i)

@@ -10,7 +10,9 @@ show("splash")
 wait("zq.loginAsked and zq.panels.login.view", 60)
 seconds(1)
 show("login")
-tap("Your name") write("Anna") frames(2)
+for _, text in ipairs(texts()) do   -- a device that was here before knows its player
+    if text == "Your name" then tap("Your name") write("Anna") frames(2) end
+end
 tap("Enter the town")
 wait("zq.maps.progress == 1", 120)
 wait("not zq.panels.scenery.view", 5)

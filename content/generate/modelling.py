@@ -469,9 +469,9 @@ class Mesh:
 
     def dissolve(self):
         """For what is free-standing and as high as the player: it dissolves before them and close to the camera."""
-        for plain, fading in (("town", "fading"), ("glow", "fading_glow")):
+        for plain in ("town", "glow", "water", "falling"):
             if plain in self.groups:
-                self.groups[fading] = self.groups.pop(plain)
+                self.groups["fading" if plain == "town" else "fading_" + plain] = self.groups.pop(plain)
 
     def bake(self, cell=None, reach=9, strength=0.85, ground=True, others=()):
         """Multiplies the vertex colours by how much sky each vertex sees; shadows are plum, not black."""
@@ -600,22 +600,22 @@ def linear(colour):
     return [*(c / 12.92 if c <= 0.04045 else ((c + 0.055) / 1.055) ** 2.4 for c in colour[:3]), *colour[3:]]
 
 
+FLOWS = {"_FlowSpeed": [0.03, 0.05, 0, 0]}
+FALLS = {"_FlowSpeed": [0, 0.9, 0, 0]}
 MATERIALS = {
     "town": Material("textures/brush.png"),
     "tree": Material("textures/brush.png", keywords=["NEAR_FADE_ON"]),
     "paving": Material("textures/paving.png", values=broad_tint(0.045, 0.35)),
     "grass": Material("textures/grass.png", values=broad_tint(0.03, 0.6)),
-    "water": Material(
-        "textures/water.png", (1, 1, 1, 0.82), rough=0.1, blend=True, values={"_FlowSpeed": [0.03, 0.05, 0, 0]}
-    ),
-    "falling": Material(
-        "textures/water.png", (1, 1, 1, 0.7), rough=0.1, blend=True, values={"_FlowSpeed": [0, 0.9, 0, 0]}
-    ),
+    "water": Material("textures/water.png", (1, 1, 1, 0.82), rough=0.1, blend=True, values=FLOWS),
+    "falling": Material("textures/water.png", (1, 1, 1, 0.7), rough=0.1, blend=True, values=FALLS),
     "glass": Material(None, (*palette.GLASS, 0.38), rough=0.05, blend=True, both=True),
     "glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3)),
     # Of what dissolves before the player, and of buildings that fade while the player is in them.
     "fading": Material("textures/brush.png", keywords=["NEAR_FADE_ON"]),
     "fading_glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3), keywords=["NEAR_FADE_ON"]),
+    "fading_water": Material("textures/water.png", (1, 1, 1, 0.82), rough=0.1, blend=True, values=FLOWS, keywords=["NEAR_FADE_ON"]),
+    "fading_falling": Material("textures/water.png", (1, 1, 1, 0.7), rough=0.1, blend=True, values=FALLS, keywords=["NEAR_FADE_ON"]),
 }
 
 

@@ -20,9 +20,9 @@ FOG = 98  # metres that one sees; nobody comes nearer to where the ground ends
 BUMPS = clouds(256, 256, 12, 12, 31, 3, 0.5)
 
 
-# From where one arrives a way leads to a tower with a fire before it.
+# From where one arrives a way leads to a tower with a fire before it. It ends softly inside of its tile, whose points are closer.
 ARRIVAL, TOWER, FIRE = (240, 240), (266, 294), (262.5, 286.5)
-WAY = [(241, 242), (243, 256), (251, 270), (259, 279), (262, 283)]
+WAY = [(242.7, 243.2), (243.6, 256), (251, 270), (259, 279), (262, 283)]
 CAMP_TILE = (4, 4)  # holds all of it
 
 
@@ -108,7 +108,7 @@ def tower():
         *[put("town/rock_small", round(x + 0.75 * math.cos(a), 2), round(z + 0.75 * math.sin(a), 2), round(a * 90), scale=0.5) for a in (0, 1.05, 2.1, 3.14, 4.2, 5.25)],
         put("town/bench", x - 2.6, z + 0.4, 90, [1.8, 1, 0.7]), put("town/crate", x + 2.2, z + 2.4, 20, [0.8, 0.8, 0.8]), put("town/barrel", x + 3.1, z + 2.1, 0, [0.7, 0.9, 0.7]),
         *lamps,
-        signpost(243.4, height(243.4, 246), 246, (("The old tower", TOWER), ("The valley", (235, 255)))),
+        signpost(245.6, height(245.6, 247), 247, (("The old tower", TOWER), ("The valley", (235, 255)))),
     ]
 
 

@@ -686,9 +686,11 @@ def bench():
     m = model.mesh("bench")
     for i in range(3):
         m.box((0, 0.46, -0.14 + i * 0.17), (1.7, 0.06, 0.15), vary(P.PLANK, 0.08, rng), 0.02)
+    # Light through narrow slits would be rows of dots in the shade: the seat has none, and the back a wide one.
+    m.box((0, 0.445, 0.03), (1.66, 0.02, 0.46), P.shade(P.PLANK, 0.55), 0)
     for i in range(2):
         with m.at(0, 0.66 + i * 0.2, -0.27 - i * 0.05, pitch=-14):
-            m.box((0, 0, 0), (1.7, 0.16, 0.05), vary(P.PLANK, 0.08, rng), 0.02)
+            m.box((0, 0, 0), (1.7, 0.13, 0.05), vary(P.PLANK, 0.08, rng), 0.02)
     for x in (-0.7, 0.7):
         m.tube([(x, 0, 0.24), (x, 0.24, 0.2), (x, 0.42, 0.24)], 0.035, P.IRON, 6)
         m.tube([(x, 0, -0.3), (x, 0.42, -0.22), (x, 0.95, -0.36)], 0.035, P.IRON, 6)

@@ -19,14 +19,9 @@ void World::CheckErrands() const {
     }
 }
 
-int32_t World::ErrandsDone(const std::string& key) const {
-    const auto found = errandsDone.find(key);
-    return found == errandsDone.end() ? int32_t(data["errands"].size()) : found->second;
-}
-
 void World::TellErrands(const Being& player) {
     world::Errands errands;
-    errands.set_done(ErrandsDone(player.key));
+    errands.set_done(bags.at(player.key).errands);
     for (const engine::Json& entry : data["errands"]) {
         const Being& whom = *Named(entry["whom"].Text());
         world::Errand& errand = *errands.add_errands();
@@ -42,13 +37,13 @@ void World::TellErrands(const Being& player) {
 }
 
 void World::Achieve(const Being& player, const std::string& whom) {
-    const int32_t done = ErrandsDone(player.key);
+    int32_t& done = bags.at(player.key).errands;
     const engine::Json& errands = data["errands"];
     if (size_t(done) >= errands.size() || errands[size_t(done)]["whom"].Text() != whom) return;
-    errandsDone[player.key] = done + 1;
-    for (const engine::Json& thing : errands[size_t(done)]["pays"])
+    for (const engine::Json& thing : errands[size_t(done++)]["pays"])
         Give(player.key, int32_t(thing[0].Int()), int32_t(thing[1].Int()));
     SaveBags();
+    if (!player.player) return;  // his line is cut: he hears of it when he is back
     SendBag(player);
     TellErrands(player);
 }
@@ -56,22 +51,20 @@ void World::Achieve(const Being& player, const std::string& whom) {
 void World::OnTalk(Being& being, const std::string& body) {
     world::Talk talk;
     if (!Read(being.player, world::TALK, body, talk)) return;
-    const Being* person = Near(being, talk.id(), world::PLAYER, 8);
+    const Being* person = Near(being, talk.id(), world::PLAYER, 16);  // who walks goes on here while he talks
     if (!person || person->player || person->now.health() == 0)
         return Refuse(being.player, world::TALK, "there is nobody to speak with");
     Achieve(being, person->now.name());
 }
 
 void World::Beaten(const Being& monster) {
-    for (const auto& [player, id] : players) {
-        const Being& being = beings.at(id);
-        if (being.map == monster.map && monster.struckBy.contains(being.key)) Achieve(being, monster.now.name());
-    }
+    for (const Being* one : Everybody())
+        if (one->map == monster.map && monster.struckBy.contains(one->key)) Achieve(*one, monster.now.name());
 }
 
 bool World::Opens(const Being& being, const Being& chest) {
     const engine::Json& thing = *chest.kind;
-    const bool locked = ErrandsDone(being.key) < thing["needs"].Int();
+    const bool locked = bags.at(being.key).errands < thing["needs"].Int();
     if (!locked && opened.insert(being.key).second) return true;
     Refuse(being.player, world::PICK_UP, locked ? thing["locked"].Text() : "it is empty");
     return false;

@@ -2,7 +2,7 @@
 ///
 ///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
 ///                [--lose N] [--flood MB] [--confuse N] [--payments FILE] [--clock FILE]
-///                [--bags FILE]
+///                [--bags FILE] [--leaps]
 ///
 /// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
@@ -14,7 +14,9 @@
 /// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
 /// `--confuse 20` plays a confused one: 20 times a second each player gets a message without any sense.
 /// `--clock FILE` lets its time pass with that of played clients, see engine/base/shared_clock.h.
+/// `--leaps` lets players be anywhere at once, for tests that don't want to walk.
 /// docs/server-protocol.md tells how to write such a server in another language.
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <iostream>
@@ -53,6 +55,7 @@ public:
     }
 
     void KeepBags(const std::string& file) { game.KeepBags(file); }
+    void AllowLeaps() { game.AllowLeaps(); }
 
     void FollowClock(const std::string& file) { clock.emplace(file); }
 
@@ -67,8 +70,10 @@ public:
             game.Step(passed);
             if (confusion > 0) Confuse(passed);
             TakePayments();
-            for (auto& [client, session] : sessions)
-                if ((session.silent += passed) > patience) transport.Drop(client, true);
+            for (auto next = sessions.begin(); next != sessions.end();) {
+                auto& [client, session] = *next++;
+                if ((session.silent += passed) > (session.plays ? patience : timeToLogIn)) CutOff(client);
+            }
         }
     }
 
@@ -100,7 +105,7 @@ private:
         const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - lastFlood;
         if (passed.count() > 20) {
             lastFlood = std::chrono::steady_clock::now();
-            for (auto& [client, session] : sessions) session.flood = session.name.empty() ? 0 : flood;
+            for (auto& [client, session] : sessions) session.flood = session.plays ? flood : 0;
         }
         for (auto& [client, session] : sessions)
             while (session.flood > 0 && transport.Unsent(client) < 1 << 20) {
@@ -116,7 +121,7 @@ private:
     void Confuse(double seconds) {
         for (nonsenseDue += seconds * confusion; nonsenseDue >= 1; --nonsenseDue)
             for (auto& [client, session] : sessions) {
-                if (session.name.empty()) continue;
+                if (!session.plays) continue;
                 const auto [code, body] = nonsense.Next(session.met);
                 Send(client, code, body);
             }
@@ -125,14 +130,15 @@ private:
     double nonsenseDue = 0;
     Nonsense nonsense;
 
-    // Seconds without a word: then a player is cut off, or gives up the name to who comes in again.
-    static constexpr double patience = 30, longestAway = 6;
+    // Seconds without a word after which a player is cut off; and after which a stranger is, whatever he says.
+    static constexpr double patience = 30, timeToLogIn = 10;
+    static constexpr int mostStrangers = 32;
     const size_t flood;  // bytes
     std::chrono::steady_clock::time_point lastFlood = std::chrono::steady_clock::now();
 
     struct Session {
-        std::string aes;   // none until the client has said hello
-        std::string name;  // once it plays
+        std::string aes;     // none until the client has said hello
+        bool plays = false;  // a stranger until then
         double silent = 0;
         std::vector<uint64_t> met;                       // whose spawns it was sent
         size_t flood = 0;                                // still to come
@@ -142,6 +148,15 @@ private:
     void OnConnected(Transport::Client client) override {
         sessions[client];
         engine::Log("client {} connected", client);
+        // Strangers keep nobody out: of too many the first one goes.
+        const auto isStranger = [](const auto& entry) { return !entry.second.plays; };
+        if (std::ranges::count_if(sessions, isStranger) > mostStrangers)
+            CutOff(std::ranges::find_if(sessions, isStranger)->first);
+    }
+    void CutOff(Transport::Client client) {
+        game.Lose(client);
+        transport.Drop(client, true);
+        sessions.erase(client);
     }
 
     void OnGone(Transport::Client client) override {
@@ -152,7 +167,7 @@ private:
 
     void OnFrame(Transport::Client client, const uint8_t* frame, size_t length) override {
         Session& session = sessions[client];
-        session.silent = 0;
+        if (session.plays) session.silent = 0;
         const ZQ::Network::FrameKeys with{session.aes, keys.clientPublic, keys.serverPrivate};
         try {
             // Clients never compress, and nobody plays without encryption.
@@ -187,17 +202,12 @@ private:
             const bool cut = leave.ParseFromString(body) && leave.reset();
             if (!cut) game.Leave(client);
             transport.Drop(client, cut);
-        } else if (!session.name.empty()) {
+        } else if (session.plays) {
             game.Hear(client, code, body);
         } else {
             world::Login login;
             if (code != world::LOGIN || !login.ParseFromString(body)) throw std::runtime_error("it didn't log in");
-            for (auto& [other, theirs] : sessions) {
-                if (theirs.silent < longestAway || !engine::EqualNoCase(theirs.name, login.name())) continue;
-                game.Lose(other);
-                transport.Drop(other, true);
-            }
-            if (game.Enter(client, login)) session.name = login.name();
+            session.plays = game.Enter(client, login);
         }
     }
 
@@ -236,16 +246,18 @@ int main(int count, char** arguments) {
                                                {"--confuse", "0"},
                                                {"--payments", ""},
                                                {"--clock", ""},
-                                               {"--bags", ""}};
+                                               {"--bags", ""},
+                                               {"--leaps", ""}};
+    const auto isSwitch = [](const std::string& option) { return option == "--everywhere" || option == "--leaps"; };
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
-        if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
+        if (option == options.end() || (!isSwitch(option->first) && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
                          "[--everywhere] [--lose N] [--flood MB] [--confuse N] [--world FILE] [--payments FILE] "
-                         "[--clock FILE] [--bags FILE]\n";
+                         "[--clock FILE] [--bags FILE] [--leaps]\n";
             return 2;
         }
-        option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
+        option->second = isSwitch(option->first) ? "yes" : arguments[++i];
     }
     int32_t port = 0, lostPercent = 0, flood = 0, confusion = 0;
     if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
@@ -274,6 +286,7 @@ int main(int count, char** arguments) {
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
         if (!options["--clock"].empty()) server.FollowClock(options["--clock"]);
         if (!options["--bags"].empty()) server.KeepBags(options["--bags"]);
+        if (!options["--leaps"].empty()) server.AllowLeaps();
         if (!options["--payments"].empty()) server.ReadPayments(options["--payments"]);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));

@@ -1,27 +1,35 @@
 #include "nonsense.h"
 
 #include <google/protobuf/descriptor.h>
+#include <google/protobuf/message.h>
 
 #include <cmath>
 
+#include "engine/base/text.h"
+
 using google::protobuf::FieldDescriptor;
 
+/// The message that belongs to a code: PICK_UP is a world.PickUp.
+static const google::protobuf::Message* MessageOf(const google::protobuf::EnumValueDescriptor& code) {
+    std::string name = "world.";
+    for (const std::string& word : engine::Split(code.name(), '_')) name += word[0] + engine::ToLower(word.substr(1));
+    const auto* type = google::protobuf::DescriptorPool::generated_pool()->FindMessageTypeByName(name);
+    return google::protobuf::MessageFactory::generated_factory()->GetPrototype(type);
+}
+
+Nonsense::Nonsense() {
+    const google::protobuf::EnumDescriptor& codes = *world::Code_descriptor();
+    for (int i = 0; i < codes.value_count(); ++i) {
+        const auto& code = *codes.value(i);  // the first words are for who doesn't play yet
+        if (code.number() >= world::SPAWN || code.number() == world::REFUSED)
+            kinds_.emplace_back(world::Code(code.number()), MessageOf(code));
+    }
+    kinds_.emplace_back(world::Code(4711), &world::Say::default_instance());
+}
+
 std::pair<world::Code, std::string> Nonsense::Next(const std::vector<uint64_t>& beings) {
-    // All that the client hears once it plays; maps seldom, as they take long.
-    static const std::pair<world::Code, const google::protobuf::Message*> kinds[] = {
-        {world::SPAWN, &world::Spawn::default_instance()},     {world::SPAWN, &world::Spawn::default_instance()},
-        {world::MOVE, &world::Move::default_instance()},       {world::MOVE, &world::Move::default_instance()},
-        {world::DESPAWN, &world::Despawn::default_instance()}, {world::RIDE, &world::Ride::default_instance()},
-        {world::HIT, &world::Hit::default_instance()},         {world::HIT, &world::Hit::default_instance()},
-        {world::BUFFS, &world::Buffs::default_instance()},     {world::SAY, &world::Say::default_instance()},
-        {world::BAG, &world::Bag::default_instance()},         {world::SKILLS, &world::Skills::default_instance()},
-        {world::REFUSED, &world::Refused::default_instance()}, {world::ORDER, &world::Order::default_instance()},
-        {world::PAID, &world::Paid::default_instance()},       {world::LOOK, &world::Look::default_instance()},
-        {world::TRAVEL, &world::Travel::default_instance()},   {world::WISH, &world::Wish::default_instance()},
-        {world::SHARE, &world::Share::default_instance()},     {world::MAP, &world::Map::default_instance()},
-        {world::Code(4711), &world::Say::default_instance()}};
-    const auto& [code, kind] = kinds[Chance(std::size(kinds))];
-    if (code == world::MAP && Chance(20) > 0) return Next(beings);
+    const auto& [code, kind] = kinds_[Chance(kinds_.size())];
+    if (code == world::MAP && Chance(20) > 0) return Next(beings);  // they take long
     const std::unique_ptr<google::protobuf::Message> message(kind->New());
     Fill(*message, beings);
     if (code == world::REFUSED) static_cast<world::Refused&>(*message).set_yours(false);  // it would end the game
@@ -39,6 +47,7 @@ void Nonsense::Fill(google::protobuf::Message& message, const std::vector<uint64
         const FieldDescriptor* field = message.GetDescriptor()->field(i);
         if (Chance(5) == 0) continue;
         if (field->is_repeated()) {
+            if (field->cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE) continue;
             for (size_t left = Chance(4); left > 0; --left) Fill(*fields.AddMessage(&message, field), beings);
             continue;
         }

@@ -96,7 +96,10 @@ void Transport::Listen(int family, bool everywhere) {
 
 void Transport::Accept(int listener) {
     const int socket = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
-    if (socket < 0) return;
+    if (socket < 0) {
+        isFull = true;
+        return;
+    }
     const int on = 1;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     const Client client = ++lastClient;
@@ -107,7 +110,9 @@ void Transport::Accept(int listener) {
 void Transport::Poll(int milliseconds) {
     std::vector<pollfd> waits;
     std::vector<Client> clients;
-    for (int listener : listeners) waits.push_back({listener, POLLIN, 0});  // negative ones are skipped
+    // Negative ones are skipped. While there is no room, who waits at the door would end each wait at once.
+    for (int listener : listeners) waits.push_back({isFull ? -1 : listener, POLLIN, 0});
+    isFull = false;
     waits.push_back({int(host->socket), POLLIN, 0});
     for (const auto& [client, peer] : peers) {
         if (peer.enet) continue;

@@ -59,6 +59,7 @@ private:
     Handler& handler;
     uint16_t port = 0;
     int listeners[2] = {-1, -1};
+    bool isFull = false;  // the last client couldn't be let in
     ENetHost* host = nullptr;
     std::unique_ptr<Relay> relays[2];  // for clients over IPv6, and over IPv4 when datagrams get lost
     std::map<Client, Peer> peers;

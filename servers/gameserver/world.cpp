@@ -5,35 +5,16 @@
 #include <cmath>
 
 #include "engine/base/codec.h"
-#include "engine/base/files.h"
 #include "engine/base/text.h"
 
-static constexpr float fastestPlayer = 14;  // metres a second, a mount included
+static constexpr float fastestPlayer = 14;       // metres a second, a mount included
+static constexpr size_t longestMessage = 24000;  // bytes; wishes are the longest
 static constexpr const char* firstMap = "town";
 
-struct ItemType {
-    int32_t type;
-    const char* name;
-    int32_t heals;
-    int32_t price;      // 0: not for sale
-    int32_t holds = 0;  // silver coins: who picks it up has those instead
-};
-static constexpr ItemType itemTypes[] = {
-    {1, "Honey cake", 30, 6}, {2, "Healing herb", 60, 12}, {3, "Silver coin", 0, 0}, {4, "Old chest", 0, 0, 12}};
-static constexpr int32_t honeyCake = 1, silverCoin = 3;
-/// What comes into the bag of who gets such an item: type and count.
-static std::pair<int32_t, int32_t> Content(int32_t type) {
-    const int32_t holds = itemTypes[type - 1].holds;
-    return holds > 0 ? std::pair(silverCoin, holds) : std::pair(type, 1);
-}
 /// Without line ends and the like, with which it would pass for several.
 static bool IsOneLine(const std::string& text) {
     return std::none_of(text.begin(), text.end(), [](char c) { return uint8_t(c) < ' '; });
 }
-static bool IsItem(int32_t type) {
-    return type >= 1 && type <= int32_t(std::size(itemTypes));
-}
-
 /// The scripts alone know what it means.
 static bool IsLook(const google::protobuf::Map<std::string, int32_t>& look) {
     return look.size() <= 32 &&
@@ -69,6 +50,7 @@ World::World(engine::Json given, Send send, uint32_t seed)
         Being& being = Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), at[0].Float(),
                            at[1].Float(), 100);
         being.kind = &person;
+        owners[AsSeen(being.now.name())] = engine::HexEncode(engine::RandomBytes(16));  // a key that nobody has
         being.upright = person["faints"].Number();  // who faints lies there from the beginning
     }
     auto scatter = [&](const engine::Json& entry, auto&& add) {
@@ -102,11 +84,6 @@ World::World(engine::Json given, Send send, uint32_t seed)
     CheckErrands();
 }
 
-void World::CheckItem(const engine::Json& entry, const engine::Json& number) {
-    if (!IsItem(int32_t(number.Int())))
-        throw std::runtime_error(engine::Print("world.json:{}: there is no item {}", entry.line, number.Int()));
-}
-
 World::Being& World::Add(world::Kind kind, const std::string& map, const std::string& name, int32_t model, float x,
                          float z, int32_t health) {
     Being& being = beings[++lastId];
@@ -122,12 +99,11 @@ World::Being& World::Add(world::Kind kind, const std::string& map, const std::st
     being.home.set_yaw(Chance(0, 360));
     *being.now.mutable_position() = being.goal = being.home;
     being.rest = Chance(1, 5);
-    being.movedAt = time;
     return being;
 }
 
 World::Being& World::Drop(int32_t type, const std::string& map, float x, float z, uint64_t from) {
-    Being& item = Add(world::ITEM, map, itemTypes[type - 1].name, type, x, z, 0);
+    Being& item = Add(world::ITEM, map, ItemKind(type)["name"].Text(), type, x, z, 0);
     item.rest = from ? 120 : 1e9;  // what creatures leave goes some time
     item.now.set_from(from);
     Tell(map, world::SPAWN, item.now);
@@ -172,37 +148,32 @@ void World::Refuse(Player player, world::Code code, const std::string& reason, b
     send(player, world::REFUSED, refused);
 }
 
-template <class T>
-bool World::Read(Player player, world::Code code, const std::string& body, T& message) {
-    if (message.ParseFromString(body)) return true;
-    Refuse(player, code, "the message can't be read");
-    return false;
-}
-
 bool World::Enter(Player player, const world::Login& login) {
-    const std::string &name = login.name(), &key = login.key();
-    for (const auto& [other, id] : players) {
-        if (!login.again() || key.empty() || beings.at(id).key != key) continue;
-        // From another window, or the client knows earlier that the line is cut: then nobody hears this.
-        Refuse(other, world::LOGIN, "you are playing in another place now", true);
-        Lose(other);
-        break;
-    }
-    const size_t length = engine::Decode(name).size();
-    const auto owner = std::find_if(beings.begin(), beings.end(), [&](const auto& entry) {
-        return entry.second.now.kind() == world::PLAYER && engine::EqualNoCase(entry.second.now.name(), name);
-    });
-    if (length < 1 || length > 16 || !IsOneLine(name) || engine::Trim(name) != name) {
+    const std::string &name = login.name(), seen = AsSeen(name);
+    if (seen.empty() || engine::Decode(name).size() > 16 || !IsOneLine(name) || engine::Trim(name) != name) {
         Refuse(player, world::LOGIN, "a name has 1 to 16 characters");
         return false;
     }
-    if (owner != beings.end()) {
-        const bool yours = !key.empty() && owner->second.key == key;
-        Refuse(player, world::LOGIN, yours ? "you are playing already" : "somebody else has this name", yours);
+    const auto owner = owners.find(seen);
+    const bool known = owner != owners.end();
+    if (known && owner->second != login.key()) {
+        Refuse(player, world::LOGIN,
+               "this name is taken, and opens on its own player's device only. Another one is free");
         return false;
     }
+    const std::string key = known ? owner->second : NewBag(name, login.key());
+    const auto there = std::ranges::find_if(players, [&](const auto& one) { return beings.at(one.second).key == key; });
+    if (there != players.end() && !login.again()) {
+        Refuse(player, world::LOGIN, "you are playing already", true);
+        return false;
+    }
+    if (there != players.end()) {
+        // From another window, or the client knows earlier that the line is cut: then nobody hears this.
+        Refuse(there->first, world::LOGIN, "you are playing in another place now", true);
+        Lose(there->first);
+    }
     const auto back = lost.find(key);
-    const bool returns = back != lost.end() && back->second.now.name() == name;
+    const bool returns = back != lost.end();
     Being& being = returns ? beings[back->second.now.id()] = back->second : AddPlayer(name, key);
     being.player = player;
     players[player] = being.now.id();
@@ -218,7 +189,9 @@ bool World::Enter(Player player, const world::Login& login) {
     welcome.set_key(being.key);
     send(player, world::WELCOME, welcome);
     TellSkills(player);
+    TellItems(player);
     Arrive(being);
+    for (const world::Share& share : std::exchange(being.shares, {})) send(player, world::SHARE, share);
     SendBag(being);
     if (!returns || std::exchange(being.missed, false)) TellTravel(being, being.map, true);
     if (returns) lost.erase(back);  // last: his map was never empty
@@ -231,11 +204,6 @@ World::Being& World::AddPlayer(const std::string& name, const std::string& key) 
     DealLook(being);
     SetDown(being, arrival);
     being.key = key;
-    if (!bags.contains(key)) {
-        being.key = engine::HexEncode(engine::RandomBytes(16));
-        errandsDone[being.key] = 0;
-        Give(being.key, honeyCake, 2);
-    }
     return being;
 }
 
@@ -284,10 +252,12 @@ void World::SetDown(Being& being, const engine::Json& place) {
         at.set_x(place[0].Float() + away * std::sin(angle));
         at.set_z(place[1].Float() + away * std::cos(angle));
     }
-    being.movedAt = time;
+    being.onWayUntil = time;
 }
 
 void World::Arrive(Being& being) {
+    being.changed.clear();  // all of it is told now
+    being.toldPlace = being.now.position();
     world::Map map;
     map.set_name(being.map);
     *map.mutable_arrival() = being.now.position();
@@ -333,6 +303,7 @@ void World::Lose(Player player) {
 void World::Hear(Player player, world::Code code, const std::string& body) {
     const auto found = players.find(player);
     if (found == players.end()) return;
+    if (body.size() > longestMessage) return Refuse(player, code, "the message is too long");
     Being& being = beings.at(found->second);
     if (being.now.health() == 0 && code != world::MOVE && code != world::SAY && code != world::REVIVE)
         return Refuse(player, code, "who has fallen can't do that");
@@ -374,24 +345,53 @@ void World::OnMove(Being& being, const std::string& body) {
     const world::Position& to = move.position();
     const engine::Json& map = data["maps"][being.map];
     const float distance = Distance(being.now.position(), to);
-    // A second more than the clock says, as messages arrive in bunches; and who stood for long gets no further for it.
+    // His steps take their time. A second more in all than the clock says, as messages arrive in bunches; and who stood
+    // for long gets no further for it.
+    const double until = std::max(being.onWayUntil, time - 1.5) + distance / fastestPlayer;
     // Who was struck dead runs on until the blow is seen to land.
     const bool falls = being.now.health() == 0 && time - being.fellAt > 1.5;
     const bool fits = !falls && std::isfinite(distance) && std::isfinite(to.y()) && std::isfinite(to.yaw()) &&
                       to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
                       to.x() <= map["to"][0].Float() && to.z() <= map["to"][1].Float() && std::abs(to.y()) <= 200 &&
-                      distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
-    move.set_id(being.now.id());
+                      (leaps || until <= time + 1);
     if (!fits) {
+        move.set_id(being.now.id());
         *move.mutable_position() = being.now.position();  // back to where the server knows it
         move.set_speed(0);
         return send(being.player, world::MOVE, move);
     }
-    const float speed = distance / float(std::clamp(time - being.movedAt, 0.1, 1.0));
-    being.movedAt = time;
+    being.onWayUntil = until;
     *being.now.mutable_position() = to;
-    move.set_speed(std::clamp(speed, 0.1f, fastestPlayer));  // who only turns may still be on the way elsewhere
-    Tell(being.map, world::MOVE, move, being.player);
+    TellChange(being, world::MOVE);
+}
+
+void World::TellChange(Being& being, world::Code what) {
+    being.changed.insert(what);
+    if (time > being.toldAt) TellChanges(being);  // else with the next step
+}
+void World::TellChanges(Being& being) {
+    const double passed = time - std::exchange(being.toldAt, time);
+    for (const world::Code what : std::exchange(being.changed, {})) {
+        if (what == world::MOVE) {
+            const world::Position from = std::exchange(being.toldPlace, being.now.position());
+            const float speed = Distance(from, being.toldPlace) / float(std::clamp(passed, 0.1, 1.0));
+            world::Move move;
+            move.set_id(being.now.id());
+            *move.mutable_position() = being.toldPlace;
+            move.set_speed(std::clamp(speed, 0.1f, fastestPlayer));  // who only turns may still be on the way elsewhere
+            Tell(being.map, what, move, being.player);
+        } else if (what == world::RIDE) {
+            world::Ride ride;
+            ride.set_id(being.now.id());
+            ride.set_mount(being.now.mount());
+            Tell(being.map, what, ride);
+        } else {
+            world::Look look;
+            look.set_id(being.now.id());
+            *look.mutable_look() = being.now.look();
+            Tell(being.map, what, look, being.player);
+        }
+    }
 }
 
 void World::OnGo(Being& being, const std::string& body) {
@@ -412,26 +412,23 @@ void World::OnGo(Being& being, const std::string& body) {
 void World::OnRide(Being& being, const std::string& body) {
     world::Ride ride;
     if (!Read(being.player, world::RIDE, body, ride)) return;
-    ride.set_id(being.now.id());
     being.now.set_mount(ride.mount());
-    Tell(being.map, world::RIDE, ride);
+    TellChange(being, world::RIDE);
 }
 
 void World::OnLook(Being& being, const std::string& body) {
     world::Look look;
     if (!Read(being.player, world::LOOK, body, look)) return;
     if (!IsLook(look.look())) return Refuse(being.player, world::LOOK, "that are too many choices");
-    look.set_id(being.now.id());
     *being.now.mutable_look() = look.look();
     being.dealt = -1;
-    Tell(being.map, world::LOOK, look, being.player);
+    TellChange(being, world::LOOK);
 }
 
 void World::OnSay(Being& being, const std::string& body) {
     world::Say say;
     if (!Read(being.player, world::SAY, body, say)) return;
-    const size_t length = engine::Decode(say.text()).size();
-    if (length < 1 || length > 200 || !IsOneLine(say.text()))
+    if (AsSeen(say.text()).empty() || engine::Decode(say.text()).size() > 200 || !IsOneLine(say.text()))
         return Refuse(being.player, world::SAY, "a text is one line of 1 to 200 characters");
     if (time - being.saidAt < 0.5) return Refuse(being.player, world::SAY, "not so fast");
     being.saidAt = time;
@@ -450,6 +447,13 @@ void World::OnWish(Being& being, const std::string& body) {
     Tell(being.map, world::WISH, wish, being.player);
 }
 
+std::vector<World::Being*> World::Everybody() {
+    std::vector<Being*> all;
+    for (const auto& [player, id] : players) all.push_back(&beings.at(id));
+    for (auto& [key, being] : lost) all.push_back(&being);
+    return all;
+}
+
 World::Being* World::Near(const Being& from, uint64_t id, world::Kind kind, float distance) {
     Being* found = Find(id);
     if (!found || found->now.kind() != kind || found->map != from.map) return nullptr;
@@ -458,149 +462,6 @@ World::Being* World::Near(const Being& from, uint64_t id, world::Kind kind, floa
 World::Being* World::Find(uint64_t id) {
     const auto found = beings.find(id);
     return found == beings.end() || found->second.dead ? nullptr : &found->second;
-}
-
-void World::SendBag(const Being& being) {
-    world::Bag bag;
-    for (const auto& [type, count] : bags[being.key]) *bag.add_items() = ItemOf(type, count);
-    send(being.player, world::BAG, bag);
-}
-world::Item World::ItemOf(int32_t type, int32_t count) {
-    world::Item item;
-    item.set_type(type);
-    item.set_name(itemTypes[type - 1].name);
-    item.set_count(count);
-    return item;
-}
-
-void World::KeepBags(const std::string& file) {
-    bagFile = file;
-    const engine::Json kept = engine::Json::Parse(engine::ReadFile(file).value_or("{}"), file);
-    for (const auto& [key, bag] : kept.Members()) {
-        auto& things = bags[key];
-        if (bag.Has("errands")) errandsDone[key] = int32_t(bag["errands"].Int());
-        for (const engine::Json& thing : bag.IsArray() ? bag : bag["things"])
-            if (IsItem(int32_t(thing[0].Int()))) things[int32_t(thing[0].Int())] = int32_t(thing[1].Int());
-    }
-}
-
-void World::Give(const std::string& key, int32_t type, int32_t count) {
-    auto& bag = bags[key];
-    if ((bag[type] += count) <= 0) bag.erase(type);
-    SaveBags();
-}
-void World::SaveBags() const {
-    if (bagFile.empty()) return;
-    engine::Json kept = engine::Json::Object();
-    for (const auto& [owner, things] : bags) {
-        engine::Json list = engine::Json::Array();
-        for (const auto& [thing, number] : things) list.Add(engine::Json::Array{thing, number});
-        engine::Json& bag = kept.Set(owner, engine::Json::Object());
-        bag.Set("errands", ErrandsDone(owner));
-        bag.Set("things", std::move(list));
-    }
-    engine::WriteFile(bagFile, kept.Pretty(), false);
-}
-int32_t World::Carries(const Being& being, int32_t type) const {
-    const auto& bag = bags.at(being.key);
-    const auto found = bag.find(type);
-    return found == bag.end() ? 0 : found->second;
-}
-
-void World::OnPickUp(Being& being, const std::string& body) {
-    world::PickUp pickUp;
-    if (!Read(being.player, world::PICK_UP, body, pickUp)) return;
-    const Being* item = Near(being, pickUp.id(), world::ITEM, 4);
-    if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
-    if (item->kind && !Opens(being, *item)) return;
-    const auto [type, count] = Content(item->now.model());
-    Give(being.key, type, count);
-    if (item->kind) {
-        world::Despawn despawn;  // the others still see it
-        despawn.set_id(pickUp.id());
-        despawn.set_taker(being.now.id());
-        send(being.player, world::DESPAWN, despawn);
-        Achieve(being, item->now.name());
-    } else {
-        Remove(pickUp.id(), 0, being.now.id());
-    }
-    SendBag(being);
-}
-
-void World::Share(const Being& beaten) {
-    for (const auto& [player, id] : players) {
-        const Being& one = beings.at(id);
-        if (one.map != beaten.map || !beaten.struckBy.contains(one.key)) continue;
-        std::map<int32_t, int32_t> things;
-        for (float left = Trait(beaten, "leaves", 1); left > 0; --left) {
-            const auto [type, count] = Content(Choose((*beaten.kind)["drops"]));
-            things[type] += count;
-        }
-        world::Share share;
-        share.set_from(beaten.now.id());
-        for (const auto& [type, count] : things) {
-            Give(one.key, type, count);
-            *share.add_items() = ItemOf(type, count);
-        }
-        send(player, world::SHARE, share);
-        SendBag(one);
-    }
-}
-
-void World::OnUseItem(Being& being, const std::string& body) {
-    world::UseItem use;
-    if (!Read(being.player, world::USE_ITEM, body, use)) return;
-    if (Carries(being, use.type()) == 0) return Refuse(being.player, world::USE_ITEM, "you don't have that");
-    const int32_t heals = std::min(itemTypes[use.type() - 1].heals, being.now.max_health() - being.now.health());
-    if (itemTypes[use.type() - 1].heals == 0) return Refuse(being.player, world::USE_ITEM, "that has no use here");
-    if (heals == 0) return Refuse(being.player, world::USE_ITEM, "you feel fine already");
-    Give(being.key, use.type(), -1);
-    Strike(being, being, -heals);
-    Affect(being, "item", use.type());
-    SendBag(being);
-}
-
-void World::OnBuy(Being& being, const std::string& body) {
-    world::Buy buy;
-    if (!Read(being.player, world::BUY, body, buy)) return;
-    if (!IsItem(buy.type()) || itemTypes[buy.type() - 1].price == 0)
-        return Refuse(being.player, world::BUY, "that isn't for sale");
-    const ItemType& type = itemTypes[buy.type() - 1];
-    if (!buy.money()) {
-        if (Carries(being, silverCoin) < type.price)
-            return Refuse(being.player, world::BUY, "you don't have enough silver coins");
-        Give(being.key, silverCoin, -type.price);
-        Give(being.key, type.type, 1);
-        world::Paid message;
-        message.set_name(type.name);
-        message.set_paid(true);
-        send(being.player, world::PAID, message);
-        return SendBag(being);
-    }
-    world::Order order;
-    order.set_id(engine::HexEncode(engine::RandomBytes(12)));
-    order.set_type(type.type);
-    order.set_name(type.name);
-    order.set_price(type.price);
-    std::erase_if(orders, [&](auto& entry) { return entry.second.buyer == being.key; });  // one at a time
-    orders[order.id()] = {being.key, type.type};
-    send(being.player, world::ORDER, order);
-}
-void World::Paid(const std::string& id, double amount, bool paid) {
-    const auto order = orders.find(id);
-    if (order == orders.end()) return;
-    const auto [buyer, type] = order->second;
-    orders.erase(order);
-    world::Paid message;
-    message.set_id(id);
-    message.set_name(itemTypes[type - 1].name);
-    message.set_paid(paid && amount == itemTypes[type - 1].price);
-    if (message.paid()) Give(buyer, type, 1);  // who is away finds it in his bag when he is back
-    for (const auto& [player, being] : players) {
-        if (beings.at(being).key != buyer) continue;
-        send(player, world::PAID, message);
-        SendBag(beings.at(being));
-    }
 }
 
 void World::OnRevive(Being& being, const std::string& body) {
@@ -612,8 +473,8 @@ void World::OnRevive(Being& being, const std::string& body) {
         if (being.now.health() == 0) return Refuse(being.player, world::REVIVE, "who has fallen can't do that");
         Strike(being, *fallen, -fallen->now.max_health() / 2);
         if (fallen->player) return;
-        for (const auto& [player, id] : players)  // friends come to help together, and one is quicker
-            if (Near(beings.at(id), fallen->now.id(), world::PLAYER, 8)) Achieve(beings.at(id), fallen->now.name());
+        for (const Being* one : Everybody())  // friends come to help together, and one is quicker
+            if (Near(*one, fallen->now.id(), world::PLAYER, 8)) Achieve(*one, fallen->now.name());
         return;
     }
     SetDown(being, data["maps"][being.map]["arrival"]);
@@ -629,9 +490,11 @@ void World::Step(double seconds) {
     for (auto& [key, being] : lost)
         if (time - being.lostAt > 5 && !std::exchange(being.missed, true)) TellTravel(being, "");
     std::erase_if(lost, [&](const auto& entry) { return time - entry.second.lostAt > 60; });
+    if (unsaved && time - savedAt > 5) SaveBags();
     for (auto next = beings.begin(); next != beings.end();) {
         auto& [id, being] = *next++;
         if (!being.buffs.empty()) FeelBuffs(being, seconds);
+        if (!being.changed.empty()) TellChanges(being);
         if (being.player || being.now.kind() == world::PORTAL) continue;
         if (being.now.kind() != world::ITEM)
             Live(being, seconds);

@@ -24,12 +24,15 @@ public:
 
     /// Bags are read from this file, and kept in it from now on: they outlive the server. Throws what is wrong with it.
     void KeepBags(const std::string& file);
+    /// Players may be anywhere at once, as tests want it.
+    void AllowLeaps() { leaps = true; }
 
-    /// False, with a refusal, when the name can't be had. The key of an earlier welcome gives back what he owns, and who
-    /// was lost just now.
+    /// False, with a refusal, when the name can't be had. It belongs to who was the first to enter with it: the key of
+    /// his welcome gives back name and bag, and him as he was if he was lost just now.
     bool Enter(Player player, const world::Login& login);
     void Leave(Player player);
-    /// The line to a player is cut: he is out of sight, and for a minute he can come back as he was.
+    /// The line to a player is cut: he is out of sight, and for a minute he can come back as he was. What he has helped
+    /// with counts for him meanwhile.
     void Lose(Player player);
     /// A message of a player who has entered.
     void Hear(Player player, world::Code code, const std::string& body);
@@ -49,21 +52,39 @@ private:
         bool dead = false;
         uint64_t enemy = 0;
         Player player = 0;  // 0: the server moves it
-        double movedAt = 0, saidAt = -10, wishedAt = -10, struckAt = -10, fellAt = -10, bittenAt = -10;
+        double saidAt = -10, wishedAt = -10, struckAt = -10, fellAt = -10, bittenAt = -10;
+        double onWayUntil = 0;  // as long as a player's steps take at the highest speed
+        // What a player has changed since the others were told of him, and what they know.
+        std::set<world::Code> changed;
+        double toldAt = -10;
+        world::Position toldPlace;
         std::map<std::string, double> buffs;  // what works on it → seconds left
         double upright = 0;                   // seconds since a person who faints stands
         std::string key;                      // of a player's welcome
         std::set<std::string> struckBy;       // the keys of who has struck it since it was well
         int dealt = -1;                       // the place in "looks" of what a player wears who hasn't chosen anything
         double lostAt = 0;
-        bool missed = false;  // he was lost for so long that the others were told
+        bool missed = false;               // he was lost for so long that the others were told
+        std::vector<world::Share> shares;  // that he got meanwhile
     };
 
+    /// False, with a refusal, when a player's message can't be read. Only fields that it has are left, as others may hear it.
     template <class T>
-    bool Read(Player player, world::Code code, const std::string& body, T& message);
+    bool Read(Player player, world::Code code, const std::string& body, T& message) {
+        if (!message.ParseFromString(body)) {
+            Refuse(player, code, "the message can't be read");
+            return false;
+        }
+        message.DiscardUnknownFields();
+        return true;
+    }
     void Refuse(Player player, world::Code code, const std::string& reason, bool yours = false);
     void Tell(const std::string& map, world::Code code, const google::protobuf::Message& message, Player except = 0);
     void TellAll(world::Code code, const google::protobuf::Message& message, Player except = 0);
+    /// To the others on the map: where a player is, what he rides or wears. At once, but at most 20 times a second; the
+    /// last change always arrives.
+    void TellChange(Being& being, world::Code what);
+    void TellChanges(Being& being);
     /// To the others: a player joins the game, goes to where he is now, or leaves.
     void TellTravel(const Being& being, const std::string& map, bool joins = false);
 
@@ -71,7 +92,6 @@ private:
                int32_t health);
     Being& Drop(int32_t type, const std::string& map, float x, float z, uint64_t from = 0);
     void Remove(uint64_t id, Player except = 0, uint64_t taker = 0);
-    /// With the bag of this key, if there is one.
     Being& AddPlayer(const std::string& name, const std::string& key);
     /// Another look than the others have; the same for a name as long as it is free.
     void DealLook(Being& newcomer) const;
@@ -82,16 +102,8 @@ private:
     void SetDown(Being& being, const engine::Json& place);
     /// Tells a player the map and who is there.
     void Arrive(Being& being);
-    void SendBag(const Being& being);
-    /// So many things more, or less, in the bag of a key.
-    void Give(const std::string& key, int32_t type, int32_t count);
-    void SaveBags() const;
-    /// What a creature leaves, into the bag of everybody who has struck it and is still on the map.
-    void Share(const Being& beaten);
-    int32_t Carries(const Being& being, int32_t type) const;
-    static world::Item ItemOf(int32_t type, int32_t count);
-    /// Throws when there is no item of this number, which stands in that entry of the file.
-    static void CheckItem(const engine::Json& entry, const engine::Json& number);
+    /// Who plays, and who was lost just now.
+    std::vector<Being*> Everybody();
     Being* Near(const Being& from, uint64_t id, world::Kind kind, float distance);
     Being* Find(uint64_t id);
 
@@ -101,10 +113,30 @@ private:
     void OnLook(Being& being, const std::string& body);
     void OnSay(Being& being, const std::string& body);
     void OnWish(Being& being, const std::string& body);
+    void OnRevive(Being& being, const std::string& body);
+
+    // bags.cpp
+    /// A bag for a name that nobody has yet; or that of the old key, if it has no name. Answers its key.
+    std::string NewBag(const std::string& name, const std::string& oldKey);
+    void SendBag(const Being& being);
+    /// So many things more, or less, in the bag of a key.
+    void Give(const std::string& key, int32_t type, int32_t count);
+    /// What can't be written now is tried again.
+    void SaveBags();
+    int32_t Carries(const Being& being, int32_t type) const;
+    /// Its entry in the file; null when there is none.
+    const engine::Json& ItemKind(int32_t type) const;
+    world::Item ItemOf(int32_t type, int32_t count) const;
+    /// Throws when there is no item of this number, which stands in that entry of the file.
+    void CheckItem(const engine::Json& entry, const engine::Json& number) const;
+    void TellItems(Player player);
+    /// What comes into the bag of who gets such an item: type and count.
+    std::pair<int32_t, int32_t> Content(int32_t type) const;
+    /// What a creature leaves, into the bag of everybody who has struck it and is still on the map.
+    void Share(const Being& beaten);
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
     void OnBuy(Being& being, const std::string& body);
-    void OnRevive(Being& being, const std::string& body);
 
     // fights.cpp
     void OnAttack(Being& being, const std::string& body);
@@ -147,8 +179,6 @@ private:
     void OnTalk(Being& being, const std::string& body);
     void CheckErrands() const;
     void TellErrands(const Being& player);
-    /// Who has a bag from before there were errands has done them all.
-    int32_t ErrandsDone(const std::string& key) const;
     /// The first one: of a herd, or the one who bears that name.
     const Being* Named(const std::string& name) const;
     /// If that was the player's next errand, it is paid, and he hears the one after it.
@@ -163,6 +193,13 @@ private:
     float Chance(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
     int32_t Choose(const engine::Json& list) { return list[size_t(Chance(0, float(list.size()) - 0.01f))].Int(1); }
 
+    /// What a player owns; it outlives him.
+    struct Bag {
+        std::string name;                   // none: from before they had names; its next login gives it one
+        int32_t errands = 0;                // that are done
+        std::map<int32_t, int32_t> things;  // item → count. Of items that the file has no more, too
+    };
+
     struct Order {
         std::string buyer;  // his key
         int32_t type;
@@ -173,19 +210,25 @@ private:
     std::mt19937 random;
     std::map<uint64_t, Being> beings;
     std::map<Player, uint64_t> players;
-    std::map<std::string, Being> lost;                       // by key
-    std::map<std::string, std::map<int32_t, int32_t>> bags;  // by key: item type → count
-    std::string bagFile;                                     // none: they end with the server
-    std::map<std::string, int32_t> errandsDone;              // by key
-    std::set<std::string> opened;                            // keys of those who have had what is in the chest
-    std::map<std::string, world::Position> lastRooms;        // map → the middle of what its inhabitants live in
-    std::map<std::string, int32_t> seeds;                    // map → how it is built this time
-    std::minstd_rand seedSource;                             // of its own: the creatures' chances stay what they are
-    size_t talked = 0;                                       // lines of small talk
-    uint64_t lastId = (uint64_t(1) << 62) + 1000;            // as large as real servers': beyond what a number holds
+    bool leaps = false;
+    std::map<std::string, Being> lost;                 // by key
+    std::map<std::string, Bag> bags;                   // by key
+    std::map<std::string, std::string> owners;         // name, as others see it → key
+    std::string bagFile;                               // none: they end with the server
+    double savedAt = 0;                                // or tried to
+    bool unsaved = false;                              // the last try failed
+    std::set<std::string> opened;                      // keys of those who have had what is in the chest
+    std::map<std::string, world::Position> lastRooms;  // map → the middle of what its inhabitants live in
+    std::map<std::string, int32_t> seeds;              // map → how it is built this time
+    std::minstd_rand seedSource;                       // of its own: the creatures' chances stay what they are
+    size_t talked = 0;                                 // lines of small talk
+    uint64_t lastId = (uint64_t(1) << 62) + 1000;      // as large as real servers': beyond what a number holds
     double time = 0;
 };
 
 /// Metres on the ground.
 float Distance(const world::Position& a, const world::Position& b);
 float YawTowards(const world::Position& from, const world::Position& to);
+/// A text as others see it: without characters that show nothing, and with capitals as small letters. Names that are alike
+/// then are the same.
+std::string AsSeen(const std::string& text);

@@ -3,6 +3,7 @@
 #include "assets/resource_manager.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
@@ -249,3 +250,5 @@ DESCRIBE(AssetLoader) {
     type.Methods<&AssetLoader::Load, &AssetLoader::LoadAsync, &AssetLoader::StopLoad, &AssetLoader::Unload>();
 }
 }  // namespace Framework
+
+GROWS(Framework::AssetMananger::taskes);

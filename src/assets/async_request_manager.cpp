@@ -5,6 +5,7 @@
 #include "assets/bundle_request.h"
 #include "core/app_facade.h"
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
@@ -129,3 +130,6 @@ DESCRIBE(AsyncRequestManager) {
                  &AsyncRequestManager::StartRequestCompatibility>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::AsyncRequestManager::brQueuePending);
+GROWS(ZQ::Mgr::AsyncRequestManager::waitUntilList);

@@ -7,6 +7,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
@@ -122,9 +123,10 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
     engine::Bundle* bundle = LoadFromFile(bundleManifast, false);
     if (!bundle) {
         // No panel could say it.
-        return ZQ::Core::Notice::Show(engine::Print(
-            "Without the bundle \"{}\" no asset can be found: install the client again, or build its content",
-            bundleManifast));
+        return ZQ::Core::Notice::Show(
+            engine::Print("Without the bundle \"{}\" no asset can be found: start the game again, which mends damaged "
+                          "files, or build its content",
+                          bundleManifast));
     }
     manifest = bundle->Load<engine::ManifestAsset>("assetbundlemanifest");
     bundle->Unload(false);
@@ -276,3 +278,7 @@ DESCRIBE(BundleManager) {
                  &BundleManager::ForceClearAllBundleTask, &BundleManager::ForceClearAllWhiteOutsideBundleTask>();
 }
 }  // namespace Framework
+
+GROWS(Framework::BundleTask::m_LoadStack);
+GROWS(Framework::BundleManager::m_Bundles);
+GROWS(Framework::BundleManager::taskes);

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace Framework {
@@ -199,3 +200,5 @@ DESCRIBE(DisposeOnDestroy) {
     type.Statics<&DisposeOnDestroy::Add>();
 }
 }  // namespace Framework
+
+GROWS(Framework::DisposeOnDestroy::disposables);

@@ -4,6 +4,7 @@
 
 #include "core/profiler.h"
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/script_ref.h"
 
@@ -313,3 +314,5 @@ DESCRIBE(ResourceManager) {
                  &ResourceManager::LoadScene, &ResourceManager::LoadSceneAsync>();
 }
 }  // namespace Framework
+
+GROWS(Framework::ResourceManager::m_Pools);

@@ -10,6 +10,7 @@
 #include "engine/base/log.h"
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/texture.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "render/render_manager.h"
 #include "ui/manager/ui_manager.h"
@@ -270,3 +271,6 @@ DESCRIBE(ResourcesManager) {
                  &ResourcesManager::DebugPrintCache>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::ResourcesManager::activeLevels);
+GROWS(ZQ::Mgr::ResourcesManager::m_DisposeOnChangeSceneReqeusts);

@@ -112,16 +112,19 @@ void InstantiateTask::Destroy() {
     m_InstantiateRequest = nullptr;
 }
 
+static void SetWorldScale(Transform& place, vec3 scale) {
+    vec3 above = place.Parent() ? place.Parent()->WorldScale() : vec3(1);
+    for (int i = 0; i < 3; ++i)
+        if (above[i] != 0) scale[i] /= above[i];
+    place.SetLocalScale(scale);
+}
 SceneObject* InstantiateTask1::InstantiateTemplate(const SceneObject& original) {
     Transform* above = parent.Get();
     if (!above || !worldPositionStays || original.Rectangle())
         return engine::Instantiate(original, above ? &above->Owner() : nullptr);
     SceneObject* made = engine::Instantiate(original, original.GetTransform().Position(),
                                             original.GetTransform().Rotation(), &above->Owner());
-    vec3 scale = above->WorldScale(), own = original.GetTransform().WorldScale();
-    for (int i = 0; i < 3; ++i)
-        if (scale[i] != 0) own[i] /= scale[i];
-    made->GetTransform().SetLocalScale(own);
+    SetWorldScale(made->GetTransform(), original.GetTransform().WorldScale());
     return made;
 }
 SceneObject* InstantiateTask2::InstantiateTemplate(const SceneObject& original) {
@@ -217,8 +220,16 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, Transform* paren
     auto request = Peek(path);
     // Each step may run calls of the instance, which may end it.
     SceneObject* object = request ? request->sceneObject() : nullptr;
-    if (object && (!parent || parent != m_Root.Get()))
-        object->SetParent(parent ? &parent->Owner() : nullptr, worldPositionStays);
+    if (!object || (parent && parent == m_Root.Get())) return request;
+    // Below a root that is far away or has no size it has no place to keep: it stands where a new one would.
+    bool lost = !m_RootName.empty() && m_DisableMode != DisableMode::Disable;
+    object->SetParent(parent ? &parent->Owner() : nullptr, worldPositionStays && !lost);
+    if (!worldPositionStays || !lost || object->Rectangle() || !request->sceneObject()) return request;
+    auto* original = static_cast<InstantiateTask*>(request->task().Get())->GetTemplate();
+    const Transform& place = original->GetTransform();
+    object->GetTransform().SetPosition(place.Position());
+    object->GetTransform().SetRotation(place.Rotation());
+    SetWorldScale(object->GetTransform(), place.WorldScale());
     return request;
 }
 Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, const quat& rotation,

@@ -4,6 +4,7 @@
 
 #include "assets/resource_manager.h"
 #include "core/game_log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -179,3 +180,7 @@ DESCRIBE(TemplateLoadTask) {
     type.Properties<&TemplateLoadTask::modelObj>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::TaskQueuedScheduler::taskQueue);
+GROWS(ZQ::FwGame::TaskQueuedScheduler::runningTaskes);
+GROWS(ZQ::FwGame::TaskQueuedSchedulerManager::m_TaskQueuedSchedulers);

@@ -11,10 +11,7 @@
 namespace ZQ::Mgr {
 
 WebRequest::WebRequest(std::string url, float waitContinuedTime)
-    : prepared_(url),
-      _url(std::move(url)),
-      _error(engine::Http::RefusalToScripts(_url)),
-      _waitContinuedTime(waitContinuedTime) {}
+    : prepared_(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
 WebRequest::~WebRequest() {
     Dispose();
 }
@@ -34,8 +31,7 @@ std::optional<std::string> WebRequest::text() const {
 
 void WebRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
-    _state = _error.empty() ? RequestState::Loading : RequestState::Error;
-    if (!_error.empty()) return;
+    _state = RequestState::Loading;
     _timer = engine::Clock::Current().realTime;
     _request = engine::Http::Send(std::exchange(prepared_, {}));
     preDownload_ = 0;
@@ -86,8 +82,7 @@ static std::string AddressOf(const std::string& path) {
     return path.find("://") == path.npos ? "file://" + path : path;
 }
 
-BuildInFileLoader::BuildInFileLoader(const std::string& path)
-    : _path(path), _error(engine::Http::RefusalToScripts(AddressOf(path))) {
+BuildInFileLoader::BuildInFileLoader(const std::string& path) : _path(path) {
     if (path.find("http://") != path.npos) _path = engine::Print("{}?timestamp={}", path, TickCount());
 }
 BuildInFileLoader::~BuildInFileLoader() {
@@ -100,7 +95,6 @@ std::optional<std::string> BuildInFileLoader::text() const {
 
 void BuildInFileLoader::OnStart() {
     if (_state != RequestState::NotStart) return;
-    if (!_error.empty()) return void(_state = RequestState::Error);
     engine::HttpRequest request(AddressOf(_path));
     request.answerSeconds = request.stallSeconds = 10;  // a silent server is one that is gone
     _www = engine::Http::Send(std::move(request));

@@ -42,7 +42,7 @@ void CameraView::SetAutoFlyCameraRotation() {
 }
 void CameraView::UpdateRotateInFly(float dx, float dy) {
     auto* player = Player();
-    if (!player || !player->isFly) return;
+    if (!player || !player->isFly || !IsFinite(dx + dy)) return;
     if (player->IsInForwardFly()) return SetAutoFlyCameraRotation();
     if (timeScaleMode || changeViewMode) return;
     vec3 euler = engine::ToEuler(targetRotation * engine::FromEuler({dy, dx, 0}));

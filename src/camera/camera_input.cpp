@@ -69,7 +69,11 @@ bool CameraView::InAutoRotate() const {
 std::pair<float, float> CameraView::CalcAutoRotateAngle() {
     if (!useCachePos) selfPos = PlayerPlace();
     if (!targetCamera) return {0.0f, 0.0f};
-    vec2 self(targetCamera->WorldToViewport(selfPos)), way = vec2(targetCamera->WorldToViewport(targetPos)) - self;
+    vec3 self = targetCamera->WorldToViewport(selfPos), target = targetCamera->WorldToViewport(targetPos);
+    // What lies behind the camera has no place on the screen: the way there leads out of it, past the camera.
+    if (const float near = self.z / 10; near > 0 && target.z < near)
+        target = targetCamera->WorldToViewport(engine::Lerp(selfPos, targetPos, (self.z - near) / (self.z - target.z)));
+    const vec2 way = vec2(target) - vec2(self);
     return {engine::Angle(vec3(0, 1 - self.y, 0), vec3(way, 0)), glm::length(way)};
 }
 void CameraView::SetCameraAutoRatate(const LuaTable& target) {

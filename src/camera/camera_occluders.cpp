@@ -51,20 +51,23 @@ void CameraView::HideRoof(Object* object) {
     known->hidden = true;
 }
 
+/// True once it is whole, or gone.
+bool CameraView::Roof::Show(float part) {
+    auto* renderer = object ? object->GetComponentBelow<engine::Renderer>(true) : nullptr;
+    if (!renderer) return true;
+    if (part != std::exchange(alpha, part))
+        if (auto* material = renderer->OwnMaterial()) material->SetColor("_Color", {1, 1, 1, part});
+    return part == 1;
+}
 void CameraView::FadeRoofs(float seconds) {
-    std::erase_if(roofs_, [&](Roof& roof) {
-        float alpha = engine::MoveTowards(roof.alpha, roof.hidden ? 0.0f : 1.0f, seconds);
-        auto* renderer = roof.object ? roof.object->GetComponentBelow<engine::Renderer>(true) : nullptr;
-        if (!renderer) return true;
-        if (alpha != std::exchange(roof.alpha, alpha))
-            if (auto* material = renderer->OwnMaterial()) material->SetColor("_Color", {1, 1, 1, alpha});
-        return alpha == 1;
+    std::erase_if(roofs_, [seconds](Roof& roof) {
+        return roof.Show(engine::MoveTowards(roof.alpha, roof.hidden ? 0.0f : 1.0f, seconds));
     });
 }
 
-/// What hides is forgotten: if it still stands there, it fades anew.
+/// All roofs are whole at once; what still stands before the player fades anew.
 void CameraView::ResetRoofIsHideValue() {
     roofIsHide = false;
-    for (Roof& roof : roofs_) roof.alpha = 1;
+    for (Roof& roof : std::exchange(roofs_, {})) roof.Show(1);
 }
 }  // namespace ZQ::FwGame

@@ -13,6 +13,7 @@
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/input_manager.h"
@@ -59,6 +60,7 @@ void CameraView::StopCal() {
 void CameraView::WhenDisabled() {
     EndTimeScale();
     if (targetCamera) targetCamera->focus = nullptr;
+    ResetRoofIsHideValue();
 }
 void CameraView::WhenDestroyed() {
     ListenToInput(false);
@@ -364,8 +366,12 @@ void CameraView::OnLookAt(Core::IMessage& message) {
 }
 void CameraView::OnFlyRotate(Core::IMessage& message) {
     if (auto* pan = std::get_if<engine::vec2>(&message.body().any)) return UpdateRotateInFly(pan->x, pan->y);
-    LuaTable table = message.body().Table();
-    UpdateRotateInFly(ReadNumber(table, "x", 0, this), ReadNumber(table, "y", 0, this));
+    const LuaTable table = message.body().Table();
+    if (!table) return UpdateRotateInFly(0, 0);
+    auto part = [&](const char* name, int64_t place) {  // {x = 20, y = 0} or {20, 0}
+        return ReadNumber(table, name, table.Get(place, 0.0f), this);
+    };
+    UpdateRotateInFly(part("x", 1), part("y", 2));
 }
 
 const Core::MessageTable& CameraView::Handlers() const {
@@ -465,3 +471,7 @@ DESCRIBE(CameraData) {
                 &Self::scaleCameraDistance2Speed, &Self::dragCameraAngle2Time, &Self::scaleSpeed2DecTime,
                 &Self::enterBoostFOVCurve, &Self::autoRotateSpeedCurve>();
 }
+
+GROWS(ZQ::FwGame::CameraView::cameraDataList);
+GROWS(ZQ::FwGame::CameraView::collideredObjects);
+GROWS(ZQ::FwGame::CameraView::roofs_);

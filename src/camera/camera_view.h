@@ -320,6 +320,7 @@ private:
         Ref<Object> object;
         float alpha = 1;
         bool hidden = false;
+        bool Show(float part);
     };
     std::vector<Roof> roofs_;  // that aren't whole
 };

@@ -118,9 +118,9 @@ engine::Transform* CutsceneManager::LoadModel(int id, engine::Object* modelPrefa
     Object* holder = NewHolder(id, stage);
     Object* model = engine::Instantiate(*original, holder);
     Transform& place = model->GetTransform();
-    place.SetPosition(ToVector(pos));
-    place.SetEuler(ToVector(rot));
-    place.SetLocalScale(ToVector(scale));
+    place.SetPosition(Checked(pos));
+    place.SetEuler(Checked(rot));
+    place.SetLocalScale(Checked(scale));
     modelDict[id] = Actor(*model, *model, holder);
     return &place;
 }
@@ -148,7 +148,8 @@ engine::Transform* CutsceneManager::LoadAvatar(const Table& proxy) {
 engine::Ptr<Utility::CustomWaitUntil> CutsceneManager::LoadAvatarAsync(const Table& proxy) {
     Transform* actor = LoadAvatar(proxy);
     Ref<FwGame::ModelView> view = actor ? actor->Owner().GetComponent<FwGame::ModelView>() : nullptr;
-    return engine::Make<Utility::CustomWaitUntil>([view] { return !view || view->IsAllTaskFinished(); });
+    return engine::Make<Utility::CustomWaitUntil>([view] { return !view || view->IsAllTaskFinished(); },
+                                                  engine::Value(actor));
 }
 
 engine::Transform* CutsceneManager::CopyNpcModel(int id, Entites::Entity* npc) {
@@ -176,32 +177,29 @@ CutsceneManager::ModelInfo* CutsceneManager::Find(int id) {
     auto found = modelDict.find(id);
     return found != modelDict.end() && found->second.obj ? &found->second : nullptr;
 }
-static CutsceneManager::Numbers ToNumbers(vec3 v) {
-    return {v.x, v.y, v.z};
-}
 
 CutsceneManager::Numbers CutsceneManager::MoveModelStart(int id, const Numbers& targetPos) {
     ModelInfo* actor = Find(id);
-    if (!actor) return ToNumbers(vec3(0));
+    if (!actor) return {};
     if (actor->anim) actor->anim->SetBool(AnimatorView::ANIM_MOVE, true);
     Transform& place = actor->obj->GetTransform();
-    vec3 target = ToVector(targetPos);
+    vec3 target = Checked(targetPos);
     place.LookAt({target.x, place.Position().y, target.z});
-    return ToNumbers(place.Position());
+    return place.Position();
 }
 void CutsceneManager::MoveModelLoop(int id, const Numbers& pos) {
-    if (ModelInfo* actor = Find(id)) actor->obj->GetTransform().SetPosition(ToVector(pos));
+    if (ModelInfo* actor = Find(id)) actor->obj->GetTransform().SetPosition(Checked(pos));
 }
 CutsceneManager::Numbers CutsceneManager::GetCurrentPos(int id) {
     ModelInfo* actor = Find(id);
-    return ToNumbers(actor ? actor->obj->GetTransform().Position() : vec3(0));
+    return actor ? actor->obj->GetTransform().Position() : vec3(0);
 }
 CutsceneManager::Numbers CutsceneManager::GetCurrentRot(int id) {
     ModelInfo* actor = Find(id);
-    return ToNumbers(actor ? actor->obj->GetTransform().Euler() : vec3(0));
+    return actor ? actor->obj->GetTransform().Euler() : vec3(0);
 }
 void CutsceneManager::RotateModel(int id, const Numbers& rot) {
-    if (ModelInfo* actor = Find(id)) actor->obj->GetTransform().SetEuler(ToVector(rot));
+    if (ModelInfo* actor = Find(id)) actor->obj->GetTransform().SetEuler(Checked(rot));
 }
 void CutsceneManager::SetModelVisible(int id, bool visible) {
     if (ModelInfo* actor = Find(id)) actor->obj->SetActive(visible);

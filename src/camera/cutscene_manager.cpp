@@ -11,6 +11,7 @@
 #include "engine/animation/clip_player.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
 #include "engine/ui/image.h"
@@ -26,11 +27,9 @@ using Utility::Format;
 static engine::World& World() {
     return engine::World::Current();
 }
-vec3 CutsceneManager::ToVector(const Numbers& numbers) {
-    if (numbers.size() < 3) throw engine::ScriptError("a place, a turn or a size has three numbers: {x, y, z}");
-    vec3 value(numbers[0], numbers[1], numbers[2]);
-    if (!FwGame::IsFinite(value)) throw engine::ScriptError("one of the three numbers is none (0/0)");
-    return value;
+vec3 CutsceneManager::Checked(const Numbers& numbers) {
+    if (!FwGame::IsFinite(numbers)) throw engine::ScriptError("one of the three numbers is none (0/0)");
+    return numbers;
 }
 
 // --- roots -----------------------------------------------------------------------------------------------------------
@@ -114,8 +113,8 @@ void CutsceneManager::ReturnCamera() {
 
 void CutsceneManager::MoveCamera(const Numbers& pos, const Numbers& rot, float fov) {
     if (!cameraTrans) return;
-    cameraTrans->SetPosition(ToVector(pos));
-    cameraTrans->SetEuler(ToVector(rot));
+    cameraTrans->SetPosition(Checked(pos));
+    cameraTrans->SetEuler(Checked(rot));
     if (cutsceneCamera && fov > 0 && fov < 180) cutsceneCamera->fieldOfView = fov;
 }
 void CutsceneManager::ShakeCamera(bool start, const std::string& anim) {
@@ -257,3 +256,6 @@ DESCRIBE(CutsceneManager::CutsceneCameraMode) {
     type.Value("PRESET", CutsceneManager::PRESET);
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::CutsceneManager::preCutsceneRoots);
+GROWS(ZQ::Mgr::CutsceneManager::preModelDict);

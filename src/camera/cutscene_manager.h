@@ -9,6 +9,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/graphics/material.h"
 #include "engine/scene/scene_object.h"
+#include "entities/display_entity.h"
 
 /// The stage for scenes that the scripts play in the running world: actors, the player's camera on loan, effects, a
 /// flash, another sky, a picture of the screen. The scripts own the timeline; the manager owns what has to be as before
@@ -42,7 +43,7 @@ public:
     using Object = engine::SceneObject;
     using Transform = engine::Transform;
     using Table = engine::LuaTable;
-    using Numbers = std::vector<float>;  // x, y, z
+    using Numbers = engine::Listed<engine::vec3>;
     enum CutsceneCameraMode : int { PLAYER = 1, PRESET = 2 };
     struct ModelInfo {
         Ref<Object> obj;
@@ -131,7 +132,7 @@ public:
 
 private:
     struct Request;  // what the scripts' table says of an actor
-    static engine::vec3 ToVector(const Numbers& numbers);
+    static engine::vec3 Checked(const Numbers& numbers);
     void BorrowCamera();
     void ReturnCamera();
     static engine::ClipAsset* LoadClip(const std::string& path);

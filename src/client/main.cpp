@@ -11,10 +11,10 @@
 #include "client/options.h"
 #include "client/play.h"
 #include "core/lua_manager.h"
-#include "core/start_scenes.h"
 #include "diagnostics/device_facts.h"
 #include "engine/audio/audio.h"
 #include "engine/base/files.h"
+#include "engine/base/log_terminal.h"
 #include "engine/base/preferences.h"
 #include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
@@ -22,6 +22,7 @@
 #include "engine/input/input.h"
 #include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
+#include "launch/start_scenes.h"
 
 /// The program: options, the engine with a window or without one, the first scene, and frames until the game quits.
 namespace {
@@ -101,22 +102,23 @@ int main(int count, char** words) {
     // Where the processor draws, each draw takes and frees a large block: it need not come from the system each time.
     mallopt(M_MMAP_THRESHOLD, 32 << 20), mallopt(M_TRIM_THRESHOLD, 64 << 20);
     engine::MarkMainThread();
+    if (!options.log.empty() && !engine::LogToFile(options.log)) engine::Warn("can't write the log {}", options.log);
     Open(options);
     ZQ::Mgr::LuaManager::stopsEndlessLoops = options.develop;
     std::unique_ptr<Mistakes> mistakes;
     if (options.develop) mistakes = std::make_unique<Mistakes>();
     if (mistakes) mistakes->Read(options.told);
+    auto device = options.headless
+                      ? engine::gpu::CreateHeadlessDevice()
+                      : engine::gpu::CreateWindowDevice(
+                            {.title = DeviceFacts::ProductName(), .width = options.width, .height = options.height});
+    if (!device && !options.headless) return 1;  // nobody would see the game
     int code = 0;
     bool again = false;
     {
         engine::World world;
         auto& graphics = world.Get<engine::Graphics>();
         graphics.shaderFolder = engine::TheFolders().package + "/shader";
-        std::unique_ptr<engine::gpu::Device> device;
-        if (!options.headless)
-            device =
-                engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
-        if (!device) device = engine::gpu::CreateHeadlessDevice();
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
         if (!options.headless) world.Get<engine::Audio>().UseSoundCard();
@@ -147,6 +149,7 @@ int main(int count, char** words) {
     engine::ThePreferences().Save();
     if (mistakes) mistakes->Tell();
     if (again) {
+        engine::LogToFile({});
         execv("/proc/self/exe", words);
         std::perror("the game can't start itself again");
         return 1;

@@ -1,9 +1,9 @@
 #include "client/mistakes.h"
 
-#include <cstdio>
 #include <regex>
 
 #include "engine/base/files.h"
+#include "engine/base/log_terminal.h"
 #include "engine/base/text.h"
 
 Mistakes::Mistakes() {
@@ -43,7 +43,8 @@ void Mistakes::Read(const std::string& file) {
 }
 void Mistakes::Tell() const {
     if (list_.empty()) return;
-    std::fprintf(stderr, "\nWhat went wrong in this run:\n");
-    for (const std::string& text : list_) std::fprintf(stderr, "  %s\n", text.c_str());
-    if (more_) std::fprintf(stderr, "  and more, see above\n");
+    std::string all = "\nWhat went wrong in this run:";
+    for (const std::string& text : list_) all += "\n  " + text;
+    if (more_) all += "\n  and more, see above";
+    engine::TellTerminal(engine::LogLevel::Info, all);
 }

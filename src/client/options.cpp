@@ -4,7 +4,7 @@
 
 static const char* help =
     "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--develop] [--told FILE]\n"
-    "       [--scene NAME] [--play FILE.lua]\n"
+    "       [--log FILE] [--scene NAME] [--play FILE.lua]\n"
     "  --package DIR   the shipped, read-only package (run-data/package)\n"
     "  --data DIR      what the client keeps (run-data/device); its cache lies beside it\n"
     "  --phone FILE    JSON: what the simulated phone answers, see src/engine/phone/phone.h\n"
@@ -13,6 +13,7 @@ static const char* help =
     "  --develop       mistakes are told again at the end; a script's loop that never ends is stopped and told,\n"
     "                  for which all loops take longer\n"
     "  --told FILE     mistakes that the build has told, a line each: they are told again, too\n"
+    "  --log FILE      gets all that is said; the terminal keeps warnings, errors, and what scripts print\n"
     "  --scene NAME    begins elsewhere: \"free_walk\" is a sandbox without a server\n"
     "  --play FILE     a Lua file drives the client with a stepped clock, see docs/play.md";
 
@@ -23,6 +24,7 @@ bool Options::Read(int count, char** words, std::string& message) {
                             : word == "--data"  ? &data
                             : word == "--phone" ? &phone
                             : word == "--told"  ? &told
+                            : word == "--log"   ? &log
                             : word == "--scene" ? &scene
                             : word == "--play"  ? &play
                                                 : nullptr;

@@ -9,6 +9,7 @@ struct Options {
     std::string scene = "splash";              // the first one
     std::string play;                          // Lua file that drives the client
     std::string told;                          // mistakes that the build has told, a line each
+    std::string log;                           // gets all that is said
     int width = 1334, height = 750;
     bool headless = false;
     bool develop = false;  // the scripts are being written: their endless loops are stopped and told

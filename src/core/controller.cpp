@@ -5,6 +5,7 @@
 #include <new>
 
 #include "engine/base/frame_samples.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/type.h"
 
 namespace ZQ::Core {
@@ -153,3 +154,5 @@ bool Controller::ExecuteCommand(IMessage& note) {
     return mine.count > 0;
 }
 }  // namespace ZQ::Core
+
+GROWS(ZQ::Core::Controller::viewCmdMap);

@@ -1,6 +1,7 @@
 #include "core/facade.h"
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/only_instance.h"
@@ -73,6 +74,11 @@ const Type* Facade::ManagerType(std::string_view simpleName) {
     for (const Type* type : engine::AllTypes())
         if (!found && !type->isEnum && !type->isRecord && SimpleName(*type) == simpleName) found = type;
     return found;
+}
+const Type& Facade::OwnManagerType(std::string_view simpleName) {
+    const Type* type = ManagerType(simpleName);
+    ENSURE(type, "there is no class {}", simpleName);
+    return *type;
 }
 
 Instance* Facade::Kept::Get() const {
@@ -198,3 +204,5 @@ DESCRIBE(ICommand) {
     type.Base<Counted>();
 }
 }  // namespace ZQ::Core
+
+GROWS(ZQ::Core::Facade::managerDict);

@@ -55,8 +55,10 @@ public:
 
     /// "GameManager" of "ZQ.Mgr.GameManager".
     static std::string_view SimpleName(const engine::Type& type);
-    /// The described class of a manager by its simple name; none while its subsystem isn't part of the client.
+    /// The described class of a manager by its simple name; none for a name that a script made up.
     static const engine::Type* ManagerType(std::string_view simpleName);
+    /// The same for the client's own names: a misspelt one stops with a report.
+    static const engine::Type& OwnManagerType(std::string_view simpleName);
 
 private:
     struct Kept {

@@ -1,6 +1,7 @@
 #include "core/game_const.h"
 
 #include "engine/scene/layers.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Const {
@@ -128,3 +129,5 @@ DESCRIBE(LayerDefine) {
     type.Constant("NotMoveWallLayers", LayerDefine::NotMoveWallLayers);
 }
 }  // namespace ZQ::Const
+
+GROWS(ZQ::Const::GameConst::LANGUAGES);

@@ -4,6 +4,7 @@
 
 #include "engine/http/http.h"
 #include "engine/phone/device.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -82,3 +83,5 @@ DESCRIBE(LogHostObject) {
     type.Base<engine::Component>();
 }
 }  // namespace ZQ::Utility
+
+GROWS(ZQ::Utility::GameLog::lastMsg);

@@ -155,9 +155,10 @@ void LuaResManager::LuaScriptDestroyed(const Value&) {
 
 // --- what scripts see -----------------------------------------------------------------------------------------------
 
-static std::vector<Value> CallFunctionFor(LuaManager& lua, const std::string& name,
-                                          std::optional<std::vector<Value>> args) {
-    return lua.CallFunction(name, args.value_or(std::vector<Value>()));
+/// One table alone is the list of all arguments.
+static std::vector<Value> CallFunctionFor(LuaManager& lua, const std::string& name, const engine::Rest& args) {
+    const bool list = args.values.size() == 1 && args.values[0].IsTable();
+    return lua.CallFunction(name, list ? args.values[0].Table().List<Value>() : args.values);
 }
 static LuaFunction GetFunctionFor(LuaManager& lua, const std::string& name) {
     return lua.GetFunction(name);
@@ -198,6 +199,7 @@ std::string LuaConst::scriptFolder() {
 }
 DESCRIBE(LuaConst) {
     type.StaticProperty<&LuaConst::searchPaths>("searchPaths");
-    type.StaticProperty<&LuaConst::scriptFolder>("scriptFolder");
+    type.StaticProperty<&LuaConst::scriptFolder>("luaScriptDir");
+    type.StaticProperty<&LuaConst::scriptFolder>("scriptFolder");  // its older name
 }
 }  // namespace ZQ::Const

@@ -6,6 +6,7 @@
 
 #include "engine/base/frame_samples.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace Framework {
@@ -130,3 +131,8 @@ DESCRIBE(Counter) {
     type.StaticProperty<&GetCounts, &SetCounts>("counts");
 }
 }  // namespace Framework
+
+GROWS(Framework::FunctionProfiler::m_Samples);
+GROWS(Framework::FunctionProfiler::m_IDs);
+GROWS(Framework::FunctionProfiler::records_);
+GROWS(Framework::Counter::counts);

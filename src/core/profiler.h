@@ -78,7 +78,7 @@ private:
         int32_t nextFreeIndex;
         bool open = false;
         Record* record = nullptr;
-        int64_t start = 0;  // nanoseconds
+        int64_t start = 0;  // engine::Ticks
     };
     static Record* Find(std::string_view name, std::string_view info);
     static void Grow(size_t count);

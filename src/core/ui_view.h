@@ -6,7 +6,7 @@
 /// Panels, as the interface's manager drives them.
 /// LuaUIView hands every step to the scripts' table zq.UIAdapter, with itself as the first argument:
 ///     zq.UIAdapter = { onCreate = function(view) end, onShow = ..., onHide = function(view, destroy) end,
-///                      onDestroy = function(view, force) end, onEscape = function(view) return true end }
+///                      onDestroy = function(view, force) end, onEscape = function(view) end }
 /// A script's error is logged; a missing function is no error.
 namespace ZQ::Core {
 

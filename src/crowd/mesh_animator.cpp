@@ -7,6 +7,7 @@
 #include "core/game_log.h"
 #include "crowd/messager.h"
 #include "engine/base/random.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -213,3 +214,7 @@ DESCRIBE(MAnimator) {
     type.Summary("Plays a crowd monster's baked clips.");
     type.Fields<&MAnimator::speed, &MAnimator::tempSpeed, &MAnimator::blockAngle, &MAnimator::prey>();
 }
+
+GROWS(MAnimator::animations);
+GROWS(MAnimator::colliders);
+GROWS(MAnimator::expts_);

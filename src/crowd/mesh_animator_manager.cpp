@@ -13,6 +13,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/input/input.h"
 #include "engine/physics/rigid_body.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -323,3 +324,8 @@ DESCRIBE(MeshAnimatorManager) {
     type.StaticProperty<&Manager::Instance>("Instance");
     type.Methods<&Manager::Init>();
 }
+
+GROWS(MeshAnimatorManager::monsters);
+GROWS(MeshAnimatorManager::animators);
+GROWS(MeshAnimatorManager::attrs);
+GROWS(MeshAnimatorManager::leaving_);

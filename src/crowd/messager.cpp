@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using ZQ::Utility::GameLog;
@@ -80,3 +81,5 @@ DESCRIBE(Messager) {
                  &M::RemoveMeshAnimator, &M::BroadcastLuaMowData, &M::BroadcastLuaTable, &M::BroadcastMeshAnimator,
                  &M::Clear>();
 }
+
+GROWS(Messager::eventDic);

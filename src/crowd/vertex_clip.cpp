@@ -9,6 +9,7 @@
 #include "engine/content/asset_reader.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using namespace engine;
@@ -251,3 +252,6 @@ DESCRIBE(MAnimatorData) {
     type.Summary("The baked clips of a crowd's model.");
     type.Fields<&MAnimatorData::default_animation, &MAnimatorData::animations, &MAnimatorData::baseMesh>();
 }
+
+GROWS(MAnimatorData::animations);
+GROWS(VertexFrames::sheets_);

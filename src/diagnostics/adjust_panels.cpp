@@ -5,6 +5,7 @@
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 #include "ui/controls/button.h"
@@ -160,7 +161,8 @@ void AdjustCameraPanel::ResizeStick(int axis, float size) {
 
 bool AdjustFlyPanel::Find() {
     auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
-    return player && player->playerMotorView() && player->cameraView;
+    if (!player || !player->playerMotorView()) return Missing("cannot find the main player");
+    return player->cameraView ? true : Missing("cannot find the main player's camera");
 }
 
 std::vector<AdjustPanel::Row> AdjustFlyPanel::Rows() {
@@ -217,3 +219,6 @@ DESCRIBE(AdjustFlyPanel) {
     type.Base<AdjustPanel>();
     type.Summary("Tunes the main player's flight while playing.");
 }
+
+GROWS(AdjustPanel::values);
+GROWS(AdjustPanel::inputList);

@@ -31,7 +31,7 @@ void Manager::InitResManager() {
     if (resManager) return;
     AppFacade* facade = AppFacade::instance();
     for (const char* manager : {"ResourcesManager", "AsyncRequestManager", "SpawnPool"})
-        facade->AddManager(Core::Facade::ManagerType(manager));
+        facade->AddManager(&Core::Facade::OwnManagerType(manager));
     resManager = AppFacade::resManager();
     if (!resManager) return;
     resManager->handler = engine::Make<Mgr::ResourcesManagerHandler>();

@@ -3,7 +3,9 @@
 #include <unordered_map>
 
 #include "diagnostics/debug_panel.h"
-#include "diagnostics/walked_collections.h"
+#include "engine/scene/walked_collections.h"
+
+using engine::WalkedCollection;
 
 /// The debug window's "Profiler/Collection": finds what grows for ever. "Refresh Collections" counts the containers of
 /// all running components, managers and subsystems; from then on each line shows how much its container has grown.

@@ -11,6 +11,7 @@
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "platform/device_info.h"
+#include "platform/small_managers.h"
 #include "render/pipeline/render_pipeline.h"
 
 /// The debug window's facts about the running program, the graphics device, the picture's quality, two sensors and the
@@ -190,36 +191,7 @@ class DebugGyroscopeInputInfomationPanel final : public DebugScrollPanel {
 };
 const DebugPanelClass<DebugGyroscopeInputInfomationPanel> gyroscopePanel("DebugGyroscopeInputInfomationPanel");
 
-/// Keeps the last place that the phone told: "31.2304,121.4737".
-class LocationListener final : public ZQ::Core::Page_opt {
-public:
-    LocationListener() : Page_opt(nullptr, nullptr) {}
-    const ZQ::Core::MessageTable& Handlers() const override {
-        static const ZQ::Core::MessageTable table{{"ON_LOCATION_CHANGED", &LocationListener::OnLocation}};
-        return table;
-    }
-    float latitude = 0, longitude = 0;
-    double time = 0;  // seconds since 1970; 0: never
-
-private:
-    void OnLocation(ZQ::Core::IMessage& message) {
-        std::vector<std::string> parts = engine::Split(message.body().Text(), ',');
-        if (parts.size() < 2 || !engine::Parse(parts[0], latitude) || !engine::Parse(parts[1], longitude)) return;
-        time = double(engine::WallClock()) / 1000;
-    }
-};
-
 class DebugLocationInputInfomationPanel final : public DebugScrollPanel {
-    engine::Ptr<LocationListener> last_;
-
-    void OnPanelEnable() override {
-        last_ = engine::Make<LocationListener>();
-        last_->WhenCreated();
-    }
-    void OnPanelDisable() override {
-        if (last_) last_->WhenDestroyed();
-        last_ = nullptr;
-    }
     void DrawContent(engine::Gui& gui) override {
         using ZQ::Utility::DeviceInfo;
         Section section(gui, "Input Location Information");
@@ -229,15 +201,18 @@ class DebugLocationInputInfomationPanel final : public DebugScrollPanel {
             DeviceFacts::AskAgain();
         }
         const DeviceFacts::Answers& asked = DeviceFacts::Asked();
-        const bool known = last_ && last_->time > 0;
+        auto* receiver = ZQ::AppFacade::androidReceiver();
+        const auto place = receiver ? engine::Split(receiver->lastLocation, ',') : std::vector<std::string>();
+        float latitude = 0, longitude = 0;
+        const bool known = place.size() > 1 && engine::Parse(place[0], latitude) && engine::Parse(place[1], longitude);
         section.Row("Is Enabled By User:", asked.mayLocate);
         section.Row("Status:", !asked.locating ? "Stopped" : known ? "Running" : "Initializing");
         section.Row("Horizontal Accuracy:", 0.0f);
         section.Row("Vertical Accuracy:", 0.0f);
-        section.Row("Longitude:", known ? last_->longitude : 0.0f);
-        section.Row("Latitude:", known ? last_->latitude : 0.0f);
+        section.Row("Longitude:", longitude);
+        section.Row("Latitude:", latitude);
         section.Row("Altitude:", 0.0f);
-        section.Row("Timestamp:", known ? last_->time : 0.0);
+        section.Row("Timestamp:", known ? double(receiver->locatedAt) / 1000 : 0.0);
     }
 };
 const DebugPanelClass<DebugLocationInputInfomationPanel> locationPanel("DebugLocationInputInfomationPanel");

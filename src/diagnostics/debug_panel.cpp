@@ -156,5 +156,6 @@ void AddDebugPanelClass(const char* name, DebugPanelMaker maker) {
 }
 std::unique_ptr<DebugPanel> MakeDebugPanel(std::string_view name) {
     auto found = PanelClasses().find(name);
-    return found == PanelClasses().end() ? nullptr : found->second();
+    ENSURE(found != PanelClasses().end(), "there is no panel {}", name);
+    return found->second();
 }

@@ -92,7 +92,7 @@ public:
 /// The classes of panels by name, for the window's list.
 using DebugPanelMaker = std::function<std::unique_ptr<DebugPanel>()>;
 void AddDebugPanelClass(const char* name, DebugPanelMaker maker);
-std::unique_ptr<DebugPanel> MakeDebugPanel(std::string_view name);  // none for an unknown name
+std::unique_ptr<DebugPanel> MakeDebugPanel(std::string_view name);
 template <class T>
 struct DebugPanelClass {
     explicit DebugPanelClass(const char* name) {

@@ -8,6 +8,7 @@
 #include "diagnostics/object_size.h"
 #include "engine/graphics/graphics.h"
 #include "engine/gui/gui_layer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::Gui;
@@ -84,7 +85,7 @@ void DebugTool::Init() {
     if (outside) SetIconRect({DEFAULT_ICON_X, DEFAULT_ICON_Y});
 }
 void DebugTool::InitPanels() {
-    // A group comes before what it holds. What isn't part of this build is left out.
+    // A group comes before what it holds.
     static constexpr const char* panels[][2] = {
         {"Console", "DebugConsolePanel"},
         {"Hierarchy", "DebugHierarchyPanel"},
@@ -128,8 +129,7 @@ void DebugTool::InitPanels() {
         {"Profiler/Counter", "DebugCounterPanel"},
         {"Setting", "DebugSettingPanel"},
     };
-    for (auto& [path, type] : panels)
-        if (auto panel = MakeDebugPanel(type)) AddPanel(path, std::move(panel));
+    for (auto& [path, type] : panels) AddPanel(path, MakeDebugPanel(type));
     m_Console = dynamic_cast<DebugConsolePanel*>(m_Root->GetPanel("Console"));
 }
 DebugPanel* DebugTool::AddPanel(const std::string& path, std::unique_ptr<DebugPanel> panel) {
@@ -245,3 +245,5 @@ DESCRIBE(DebugTool::ShowType) {
     type.Value("Show", DebugTool::ShowType::Show);
     type.Value("Hide", DebugTool::ShowType::Hide);
 }
+
+GROWS(DebugTool::silenced_);

@@ -23,7 +23,7 @@ struct DebugToolUtil {
     /// Objects that scripts hold, and how many of them were destroyed.
     static int GetLuaTotalObjectCount();
     static int GetLuaDestroyedObjectCount();
-    /// Throws the chunk's error, also when it runs for longer than 5 seconds.
+    /// Throws the chunk's error.
     static std::vector<engine::Value> LuaDoString(const std::string& chunk);
 
     /// The process's memory by kind, in kilobytes as text.

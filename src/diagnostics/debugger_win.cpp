@@ -10,6 +10,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/game_manager.h"
@@ -32,20 +33,21 @@ static std::string TimeOfDay() {
     return text;
 }
 
-void DebuggerWin::WhenStarted() {
-    if (!AllowDebugging) return;
-    _lastShowFPSTime = GetWorld().clock.realTime;
-    hook_ = engine::AddLogListener([this](const engine::LogLine& line) {
-        if (line.mainThread) LogHandler(line);
-    });
-    drawing_ = GetWorld().Get<engine::GuiLayer>().Add([this](Gui& gui) {
-        if (ActiveAndEnabled()) Draw(gui);
-    });
-}
-void DebuggerWin::WhenDestroyed() {
-    if (hook_) engine::RemoveLogListener(hook_);
-    if (drawing_) GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
-    hook_ = drawing_ = 0;
+void DebuggerWin::Attend(bool on) {
+    if (on == (hook_ != 0)) return;
+    if (on) {
+        _lastShowFPSTime = GetWorld().clock.realTime;
+        hook_ = engine::AddLogListener([this](const engine::LogLine& line) {
+            if (line.mainThread) LogHandler(line);
+        });
+        drawing_ = GetWorld().Get<engine::GuiLayer>().Add([this](Gui& gui) {
+            if (ActiveAndEnabled()) Draw(gui);
+        });
+    } else {
+        engine::RemoveLogListener(hook_);
+        GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
+        hook_ = drawing_ = 0;
+    }
 }
 
 void DebuggerWin::LogHandler(const engine::LogLine& line) {
@@ -59,6 +61,7 @@ void DebuggerWin::LogHandler(const engine::LogLine& line) {
 }
 
 void DebuggerWin::EachFrame(float) {
+    Attend(AllowDebugging);
     if (!AllowDebugging) return;
     ++_frameNumber;
     double now = GetWorld().clock.realTime, passed = now - _lastShowFPSTime;
@@ -251,3 +254,6 @@ DESCRIBE(DebuggerWin) {
     type.Summary("A debugger in one window: log, memory, device, screen, quality.");
     type.Fields<&DebuggerWin::AllowDebugging, &DebuggerWin::MaxShowCount, &DebuggerWin::Collapse>();
 }
+
+GROWS(DebuggerWin::_logInformations);
+GROWS(DebuggerWin::_showLogInfoList);

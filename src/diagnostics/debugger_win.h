@@ -9,7 +9,7 @@
 /// A debugger in one window, for scenes that put it on an object: a log with filters, memory, the device, the screen,
 /// the picture's quality, the program. Shrunk it shows the frame rate and the memory in use, yellow and red when
 /// something is wrong. It needs nothing of the debug window (debug_tool.h).
-/// While `AllowDebugging` is off it does nothing; it is read when the component starts. Threads: main thread.
+/// While `AllowDebugging` is off nothing listens or draws. Threads: main thread.
 /// Example: {"type": "DebuggerWin", "AllowDebugging": true} in a scene.
 class DebuggerWin final : public engine::Component {
 public:
@@ -25,11 +25,12 @@ public:
     void LogHandler(const engine::LogLine& line);
     void Draw(engine::Gui& gui);
 
-    void WhenStarted() override;
+    void WhenStarted() override { Attend(AllowDebugging); }
     void EachFrame(float seconds) override;
-    void WhenDestroyed() override;
+    void WhenDestroyed() override { Attend(false); }
 
 private:
+    void Attend(bool on);  // to the log and the screen
     void ExpansionGUIWindow(engine::Gui& gui);
     void ShrinkGUIWindow(engine::Gui& gui);
     void DrawConsole(engine::Gui& gui);

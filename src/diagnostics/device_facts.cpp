@@ -182,9 +182,11 @@ std::vector<std::string> QualityLevels::Names() {
 }
 int QualityLevels::Current() {
     engine::LuaTable quality = ScriptQuality();
-    auto names = Names();
-    auto found = quality ? std::find(names.begin(), names.end(), quality.Get("level", "")) : names.end();
-    return found == names.end() ? -1 : int(found - names.begin());
+    auto number = quality ? quality.Get<engine::LuaFunction>("number") : engine::LuaFunction();
+    if (!number) return -1;
+    // Counted from the finest; it knows the level of a first start, too.
+    const int levels = int(Names().size()), place = levels - number.CallLogged<int>(quality.Get("level", ""));
+    return place >= 0 && place < levels ? place : -1;
 }
 void QualityLevels::Set(int level, bool applyExpensiveChanges) {
     auto names = Names();

@@ -71,7 +71,7 @@ struct LevelClock {
 /// The scripts' levels of picture quality (the table "zq.quality"), the lowest one first.
 struct QualityLevels {
     static std::vector<std::string> Names();
-    static int Current();  // -1: none was chosen yet
+    static int Current();  // -1: the game has none
     /// Nothing for one that there isn't, and for the present one.
     static void Set(int level, bool applyExpensiveChanges);
 };

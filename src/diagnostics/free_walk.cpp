@@ -58,12 +58,11 @@ void FreeWalkSceneEntity::AddManagers() {
     if (!world.Find(GAME_MANAGER)) world.NewObject(GAME_MANAGER);
     AppFacade* facade = AppFacade::instance();
     auto add = [&](const char* name, engine::Instance* instance = nullptr) {
-        if (const engine::Type* type = ZQ::Core::Facade::ManagerType(name)) facade->AddManager(type, instance);
+        facade->AddManager(&ZQ::Core::Facade::OwnManagerType(name), instance);
     };
     auto addCounted = [&](const char* name) {
-        const engine::Type* type = ZQ::Core::Facade::ManagerType(name);
-        engine::Ptr<engine::Counted> made(type && type->make ? dynamic_cast<engine::Counted*>(type->make()) : nullptr);
-        if (made) add(name, made.Get());
+        engine::Ptr<engine::Counted> made(static_cast<engine::Counted*>(ZQ::Core::Facade::OwnManagerType(name).make()));
+        add(name, made.Get());
     };
     addCounted("InputManager");
     for (const char* name :

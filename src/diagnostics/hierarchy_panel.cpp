@@ -4,6 +4,7 @@
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/ui/selectable.h"
 
@@ -142,3 +143,5 @@ DESCRIBE(HierarchyPanel) {
 DESCRIBE(NodeItem) {
     type.Base<engine::Component>();
 }
+
+GROWS(HierarchyPanel::cacheList);

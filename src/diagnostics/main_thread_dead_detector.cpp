@@ -22,7 +22,8 @@ void MainThreadDeadDetector::OnMethod(const std::string& methodName) {
 }
 
 void MainThreadDeadDetector::WhenCreated() {
-    thread = std::thread([this, file = LogFile()] { CheckMainThread(file); });
+    logFile_ = LogFile();
+    thread = std::thread([this] { CheckMainThread(); });
 }
 
 void MainThreadDeadDetector::End() {
@@ -34,22 +35,30 @@ void MainThreadDeadDetector::End() {
     if (thread.joinable()) thread.join();
 }
 
-void MainThreadDeadDetector::CheckMainThread(std::string logFile) {
-    std::string stalls;
+void MainThreadDeadDetector::CheckMainThread() {
     while (true) {
-        const uint32_t before = frameCount;
-        std::string method;
         {
             std::unique_lock guard(lock_);
             if (quitting.wait_for(guard, period, [this] { return quitted_; })) return;
-            if (frameCount != before) continue;
-            method = currentMethod_;
         }
-        // Without the lock: the main thread may hold the log's while it reports.
-        stalls += method + "\n";
-        engine::WriteFile(logFile, stalls);
-        engine::Error("{}", method);
+        Look();
     }
+}
+
+void MainThreadDeadDetector::Look() {
+    if (seen_ != frameCount) {
+        seen_ = frameCount;
+        return;
+    }
+    std::string method;
+    {
+        std::lock_guard guard(lock_);
+        method = currentMethod_;
+    }
+    // Without the lock: the main thread may hold the log's while it reports.
+    stalls_ += method + "\n";
+    engine::WriteFile(logFile_, stalls_);
+    engine::Error("{}", method);
 }
 
 DESCRIBE(MainThreadDeadDetector) {

@@ -10,7 +10,8 @@
 
 /// Tells where the game hangs: a thread of its own looks every three seconds whether frames still come. When none came,
 /// it writes the name that the scripts reported last into the log and into "MainThreadDeadDetector.txt" of the data
-/// folder, one line for each such period of the run. It begins with the first report, and ends when the game quits.
+/// folder, one line for each look of the run that found no new frame. It begins with the first report, and ends when the
+/// game quits.
 /// Threads: `OnMethod` on the main thread. Errors: a file that can't be written is left out.
 /// Example: MainThreadDeadDetector::OnMethod("bag.sort");
 class MainThreadDeadDetector final : public engine::Component {
@@ -19,17 +20,22 @@ public:
     static std::string LogFile();
     static inline std::chrono::milliseconds period{3000};
 
+    /// What its thread does each `period`.
+    void Look();
+
     void WhenCreated() override;
     void EachLateFrame(float) override { frameCount.fetch_add(1, std::memory_order_relaxed); }
     void WhenQuitting() override { End(); }
     void WhenDestroyed() override { End(); }
 
 private:
-    void CheckMainThread(std::string logFile);
+    void CheckMainThread();
     void End();
     static inline engine::Ref<MainThreadDeadDetector> running_;
     std::atomic<uint32_t> frameCount = 0;
-    std::mutex lock_;  // of the two below
+    uint32_t seen_ = 0;  // of them, at the last look
+    std::string logFile_, stalls_;
+    std::mutex lock_;  // of the next two
     std::string currentMethod_;
     bool quitted_ = false;
     std::condition_variable quitting;

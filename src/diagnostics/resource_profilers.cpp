@@ -53,11 +53,15 @@ engine::Routine BaseProfiler::Begin(std::string bundleName, std::string label, b
 
 void BaseProfiler::LoadRes(const std::string& bundleName) {
     double start = Now();
-    request = CustomProfilerManager::resManager ? CustomProfilerManager::resManager->LoadAsset(bundleName) : nullptr;
-    if (request && request->isError()) {  // a whole folder's: all that is in it
-        request = Framework::ResourceManager::LoadBundle(bundleName);
-        if (auto* bundle = dynamic_cast<engine::Bundle*>(request->res()))
-            bundle->LoadAll(engine::TypeFor<engine::Asset>());
+    request = CustomProfilerManager::resManager ? Framework::ResourceManager::LoadBundle(bundleName) : nullptr;
+    if (auto* bundle = request ? dynamic_cast<engine::Bundle*>(request->res()) : nullptr) {
+        const auto& any = engine::TypeFor<engine::Asset>();
+        if (bundle->Has(bundleName, any) || bundle->Has(engine::SplitAssetPath(bundleName).name, any)) {
+            auto whole = std::exchange(request, CustomProfilerManager::resManager->LoadAsset(bundleName));
+            whole->Dispose();
+        } else {  // a whole folder's: all that is in it
+            bundle->LoadAll(any);
+        }
     }
     loadTime = float(Now() - start);
 }

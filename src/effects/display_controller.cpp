@@ -2,6 +2,7 @@
 
 #include "core/app_facade.h"
 #include "engine/input/input.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/input_manager.h"
@@ -84,3 +85,5 @@ DESCRIBE(GravityCone) {
     type.Base<engine::Component>();
     type.Fields<&GravityCone::isOn>();
 }
+
+GROWS(DisplayController::avatarTransformList);

@@ -5,6 +5,7 @@
 
 #include "engine/graphics/camera.h"
 #include "engine/graphics/renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -112,3 +113,6 @@ DESCRIBE(SpringBoneContainer) {
     type.Summary("Keeps swinging hair and cloth within a budget.");
     type.Statics<&SpringBoneContainer::maxBoneCount, &SpringBoneContainer::disableDistance>();
 }
+
+GROWS(SpringBoneContainer::sSpringBonesContainerSet);
+GROWS(SpringBoneContainer::dbDic);

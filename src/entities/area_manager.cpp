@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/script_fields.h"
@@ -178,3 +179,6 @@ DESCRIBE(AreaManager) {
     type.Properties<&AreaManager::areaRoot>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::AreaManager::layers);
+GROWS(ZQ::Mgr::AreaManager::listeners);

@@ -4,6 +4,7 @@
 
 #include "engine/animation/clip_player.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::FwGame {
@@ -66,3 +67,5 @@ DESCRIBE(BossLotteryView) {
     type.Methods<&BossLotteryView::StartLottery, &BossLotteryView::SetDoorStatus>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::BossLotteryView::doors);

@@ -10,6 +10,7 @@
 #include "effects/view/effect_view.h"
 #include "effects/view/range_views.h"
 #include "engine/animation/animator.h"
+#include "engine/graphics/renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "entities/entity.h"
@@ -204,6 +205,10 @@ void DisplayEntity::StartBitten(DisplayEntity* other, const std::string& boneNam
     if (!bone || !shown) return;
     engine::Transform* own = skeletonView ? skeletonView->GetBone(boneName) : nullptr;
     bodyCopy = engine::Instantiate(*shown, &bone->Owner());
+    // With the tints that its renderers have for themselves.
+    auto worn = shown->GetComponentsBelow<engine::Renderer>(true);
+    auto copies = bodyCopy->GetComponentsBelow<engine::Renderer>(true);
+    for (size_t i = 0; i < std::min(worn.size(), copies.size()); ++i) copies[i]->Values() = worn[i]->Values();
     engine::Transform& place = bodyCopy->GetTransform();
     place.SetLocalPosition(own ? GetClientPos() - own->Position() : vec3(0));
     place.SetLocalRotation(engine::identity);

@@ -275,8 +275,8 @@ void EntityMainPlayer::SetCameraPosition(const LuaTable& place, bool immediately
 vec3 EntityMainPlayer::GetCameraRatationAngle() const {
     return cameraView ? cameraView->GetCameraRotationAngle() : vec3(0);
 }
-void EntityMainPlayer::SetMainPlayerRightPosVec3(float x, float y, float z) {
-    if (cameraView) cameraView->setOffset(x, y, z);
+void EntityMainPlayer::SetMainPlayerRightPosVec3(vec3 offset) {
+    if (cameraView) cameraView->setOffset(offset.x, offset.y, offset.z);
 }
 void EntityMainPlayer::SetCameraCullingMask(bool nothing) {
     engine::Camera* camera = cameraView ? cameraView->Owner().GetComponentBelow<engine::Camera>(true) : nullptr;
@@ -341,6 +341,9 @@ void EntityMainPlayer::KillScreenEffect(const std::string& key) {
     if (screenEffectView) screenEffectView->KillEffect(key);
 }
 
+static void SetSpeedOffsetXY(EntityMainPlayer& player, float x, float y) {
+    player.SetSpeedOffset({x, y});
+}
 DESCRIBE(EntityMainPlayer) {
     using E = EntityMainPlayer;
     type.Base<EntityPlayer>();
@@ -350,15 +353,20 @@ DESCRIBE(EntityMainPlayer) {
                 &E::limitRecta, &E::limitRectb, &E::limitRectc>();
     type.State<&E::cameraView>().readOnly = true;
     type.Methods<&E::OnLeaveSpace, &E::CheckInitState, &E::SetCameraConfig, &E::SetCameraPosition,
-                 &E::GetCameraRatationAngle, &E::SetMainPlayerRightPosVec3, &E::SetCameraCullingMask, &E::SetCameraShow,
-                 &E::SetLookAtCamera, &E::SetLookAtTarget, &E::GetCameraPluginData, &E::SetCameraPluginData,
-                 &E::ColorBlendTo, &E::ResetColorGrading, &E::SetSpecialCameraData, &E::ResetSpecialCameraData,
+                 &E::GetCameraRatationAngle, &E::SetCameraCullingMask, &E::SetCameraShow, &E::SetLookAtCamera,
+                 &E::SetLookAtTarget, &E::GetCameraPluginData, &E::SetCameraPluginData, &E::ColorBlendTo,
+                 &E::ResetColorGrading, &E::SetSpecialCameraData, &E::ResetSpecialCameraData,
                  &E::SetCameraEffectViewQuality, &E::PlayTransparent>();
-    type.Methods<&E::SetSpeedOffset, &E::ResetMotorMove, &E::StopNavi, &E::SetRotateBeforeRoll, &E::GetFaceTo,
-                 &E::SetFaceTo, &E::DeltaFaceTo, &E::playerSchool, &E::SkillId, &E::SkillIcon, &E::SkillName,
-                 &E::SkillDescribe, &E::SkillNt, &E::SkillEnable>();
+    type.Methods<&E::SetSpeedOffset>();
+    type.Method<&SetSpeedOffsetXY>("SetSpeedOffset");
+    type.Methods<&E::ResetMotorMove, &E::StopNavi, &E::SetRotateBeforeRoll, &E::GetFaceTo, &E::SetFaceTo,
+                 &E::DeltaFaceTo, &E::playerSchool, &E::SkillId, &E::SkillIcon, &E::SkillName, &E::SkillDescribe,
+                 &E::SkillNt, &E::SkillEnable>();
     type.Method<static_cast<void (E::*)(int, float, float, float)>(&E::DevTeleport)>("DevTeleport");
     type.Method<static_cast<void (E::*)(float, float, float)>(&E::DevTeleport)>("DevTeleport");
+    type.Method<static_cast<void (E::*)(vec3)>(&E::SetMainPlayerRightPosVec3)>("SetMainPlayerRightPosVec3");
+    type.Method<static_cast<void (E::*)(float, float, float)>(&E::SetMainPlayerRightPosVec3)>(
+        "SetMainPlayerRightPosVec3");
     type.Methods<&E::PlayBGM, &E::StopBGM, &E::KillBGM, &E::IsBGMPlaying, &E::OnBGMStopped, &E::SetAudioBoundHeight,
                  &E::PlayScreenEffect, &E::StopScreenEffect, &E::KillScreenEffect>();
     type.Methods<&E::SetFlyMode, &E::SetAutoForward, &E::IsAutoFly, &E::IsAutoFlyForwad, &E::IsInGyroFly,

@@ -59,7 +59,8 @@ public:
     /// Angles x, y, z and distance w; what the table leaves out stays.
     void SetCameraPosition(const LuaTable& place, bool immediately);
     vec3 GetCameraRatationAngle() const;
-    void SetMainPlayerRightPosVec3(float x, float y, float z);
+    void SetMainPlayerRightPosVec3(vec3 offset);
+    void SetMainPlayerRightPosVec3(float x, float y, float z) { SetMainPlayerRightPosVec3({x, y, z}); }
     void SetCameraCullingMask(bool nothing);
     /// Shows a boss's death: the interface goes, time almost stands, the world darkens; all comes back, whatever ends
     /// meanwhile.

@@ -8,6 +8,7 @@
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/camera.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "entities/entity.h"
 
 namespace ZQ::Mgr {
@@ -90,3 +91,5 @@ DESCRIBE(EntityManager) {
     ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::EntityManager::componentTypes);

@@ -8,6 +8,7 @@
 #include "engine/animation/animator.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/physics/collider.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/game_manager.h"
@@ -228,3 +229,5 @@ DESCRIBE(EntityMonsterLeader) {
     type.Base<MovableEntity>();
 }
 }  // namespace ZQ::Entites
+
+GROWS(ZQ::Entites::EntityGrassMonster::hitBones);

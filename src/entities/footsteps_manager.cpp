@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/utility/format.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
@@ -86,3 +87,7 @@ DESCRIBE(FootstepsManager) {
     type.Statics<&FootstepsManager::colorDic>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::FootstepsManager::colorDic);
+GROWS(ZQ::Mgr::FootstepsManager::FootstepsDic);
+GROWS(ZQ::Mgr::FootstepsManager::color2MaterialDic);

@@ -1,4 +1,6 @@
 // How entities come from one place to another, and what their animations show of it.
+#include <algorithm>
+
 #include "camera/movement/motor_view.h"
 #include "camera/movement/move_util.h"
 #include "core/app_facade.h"
@@ -20,6 +22,7 @@ void MovableEntity::ServerMoveTo(float x, float y, float z, float yaw) {
     serverPos = {x, y, z, yaw};
     ChangeState(ENTITY_STATE::NAVI_MOVE);
     if (!GetField("ignoreMapHeight", false)) y = GetMapHeight(x, y, z);
+    if (IsJumping()) y = std::max(y, GetClientPos().y);
     vec3 delta = positionAgent ? vec3(x, y, z) - GetClientPos() : vec3(0);
     PlaceAgent({x, y, z, yaw});
     if (isFly)

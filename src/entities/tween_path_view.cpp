@@ -7,6 +7,7 @@
 #include "engine/animation/animator.h"
 #include "engine/scene/clock.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::FwGame {
@@ -98,3 +99,6 @@ DESCRIBE(TweenPathView) {
                 &TweenPathView::maxChangeAngle>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::TweenPathView::pathNodes);
+GROWS(ZQ::FwGame::TweenPathView::timeList);

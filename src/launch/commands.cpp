@@ -23,16 +23,12 @@ void StartUpCommand::Execute(Core::IMessage&) {
           "UIManager",        "InputManager",        "NetworkManager",   "EntityManager",      "SpawnPool",
           "SocketManager",    "CutsceneManager",     "AreaManager",      "PerformanceManager", "AudioManager",
           "FootstepsManager", "DropItemManager",     "BatchManager",     "AndroidReceiver",    "RenderManager"}) {
-        const Type* type = Core::Facade::ManagerType(name);
-        if (!type) {
-            engine::Log("START_UP: no {} in this client", name);
-            continue;
-        }
+        const Type& type = Core::Facade::OwnManagerType(name);
         // Some are plain objects, which are made here.
         engine::Ptr<engine::Counted> plain;
-        if (type->make && type->IsA(engine::TypeFor<engine::Counted>()))
-            plain = static_cast<engine::Counted*>(type->make());
-        facade.AddManager(type, plain.Get());
+        if (type.make && type.IsA(engine::TypeFor<engine::Counted>()))
+            plain = static_cast<engine::Counted*>(type.make());
+        facade.AddManager(&type, plain.Get());
         engine::Log("START_UP: {}", name);
     }
     if (auto* resources = AppFacade::resManager()) resources->handler = engine::Make<Mgr::ResourcesManagerHandler>();

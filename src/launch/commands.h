@@ -9,8 +9,7 @@ class FrameCounter;
 
 namespace ZQ::Command {
 
-/// "START_UP": makes the managers, in their order. One whose subsystem isn't part of the client is left out with a line
-/// in the log; it appears here by being described.
+/// "START_UP": makes the managers, in their order.
 class StartUpCommand final : public Core::ICommand {
 public:
     void Execute(Core::IMessage& message) override;

@@ -16,6 +16,7 @@
 #include "ui/manager/message_box.h"
 #include "update/hotfix_manager.h"
 #include "update/init_ui_view.h"
+#include "update/start_trial.h"
 #include "update/updater_handler.h"
 
 /// Updates while people play, and the launcher's questions.
@@ -71,6 +72,7 @@ void InitSceneEntry::HideUI() {
     CallLater(1, "HideLoading");
 }
 void InitSceneEntry::HideLoading() {
+    Mgr::StartTrial::End();
     if (initSceneUIManager) initSceneUIManager->HideUI();
 }
 

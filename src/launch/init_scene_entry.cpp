@@ -15,6 +15,7 @@
 #include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
 #include "engine/input/screen.h"
+#include "engine/phone/device.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
@@ -32,6 +33,7 @@
 #include "update/package_updater.h"
 #include "update/resources_updater.h"
 #include "update/server_list_updater.h"
+#include "update/start_trial.h"
 
 namespace ZQ::SceneEntry {
 using Utility::Format;
@@ -74,16 +76,20 @@ void InitSceneEntry::StartAfterSDKInit() {
     StartRoutine(HotfixAndInit());
 }
 
+/// Those that every game has, and over them the game's own.
 std::map<std::string, std::string> InitSceneEntry::GetUpdaterLanguages() {
     std::map<std::string, std::string> texts;
-    auto* file = engine::Resources::Load<engine::TextAsset>("Data/updaterLanguage");
-    if (!file) return engine::Warn("there are no launcher texts in the package: Data/updaterLanguage"), texts;
-    try {
-        engine::Json json = engine::Json::Parse(file->text, "Data/updaterLanguage", engine::JsonRules::Written);
-        for (auto& [key, text] : json.Members()) texts[key] = text.Text();
-    } catch (const engine::JsonError& error) {
-        engine::Warn("{}", error.what());
+    for (const char* name : {"Data/updaterLanguage.base", "Data/updaterLanguage"}) {
+        auto* file = engine::Resources::Load<engine::TextAsset>(name);
+        if (!file) continue;
+        try {
+            engine::Json json = engine::Json::Parse(file->text, name, engine::JsonRules::Written);
+            for (auto& [key, text] : json.Members()) texts[key] = text.Text();
+        } catch (const engine::JsonError& error) {
+            engine::Warn("{}", error.what());
+        }
     }
+    if (texts.empty()) engine::Warn("there are no launcher texts in the package: Data/updaterLanguage");
     return texts;
 }
 
@@ -261,6 +267,7 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     model->UpdateLoadingProgress(8, launchSteps, sailingTip);
     co_await engine::Seconds(0.1f);
 
+    Mgr::StartTrial::Begin();
     if (!StartScripts()) co_return;
     Report(13);
     auto loaded = [this] { return isLuaLoadFinish; };
@@ -288,7 +295,7 @@ bool InitSceneEntry::StartScripts() {
     } catch (const engine::ScriptError& error) {
         GameLog::LogException(error);
         Core::Notice::Show(std::string("The game can't start: ") + error.what() +
-                           "; mend the script, or install the client again");
+                           "; start it again, which mends damaged files, or mend the script");
         return false;
     }
 }
@@ -320,6 +327,8 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     }
     auto shaders = StartRoutine(SVCLoadRoutine());
     co_await shaders;
+    // Its question stays until the newer one is installed.
+    if (auto* game = AppFacade::gameManager(); game && engine::Device::CanInstall() && game->checkNewApk()) co_return;
     GameLog::Log("初始化屏幕方向");
     TellOrientation();
     EmptyScreenShootData();

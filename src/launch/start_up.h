@@ -60,7 +60,8 @@ namespace ZQ::Utility {
 class Init final : public engine::Component {
 public:
     engine::Ref<engine::Asset> mapData;
-    /// The map's own dissolving look: a texture, and how fast and with what edge it goes.
+    /// Whether the three values below are set for all shaders, as "_DissolveTex", "_DissolveSpeed" and "_EdgeWidth".
+    /// That is all: they are for the game's own shaders.
     bool IsDissolve = false;
     engine::Ref<engine::Texture> dissolve;
     float dissolveSpeed = 0.5f, edgeWidth = 0.05f;

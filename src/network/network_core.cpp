@@ -5,6 +5,7 @@
 #include <exception>
 #include <iterator>
 
+#include "engine/scene/walked_collections.h"
 #include "network/detail/log.h"
 #include "network/enet_proxy.h"
 #include "network/frame.h"
@@ -266,3 +267,17 @@ void NetworkCore::StepProbe(float unscaledDeltaTime) {
 }
 
 }  // namespace ZQ::Network
+
+template <>
+constexpr bool engine::walked::isComponents<ZQ::Network::NetworkCore> = true;
+namespace ZQ::Network {
+/// Its thread fills them.
+template <class M>
+size_t CountOf(const void* owner, M NetworkCore::*list) {
+    return static_cast<const NetworkCore*>(owner)->SizeOf(list);
+}
+}  // namespace ZQ::Network
+GROWS(ZQ::Network::NetworkCore::netCmdList);
+GROWS(ZQ::Network::NetworkCore::netDataList);
+GROWS(ZQ::Network::NetworkCore::spareRecords_);
+GROWS(ZQ::Network::NetworkCore::delivering_);

@@ -15,9 +15,11 @@
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "launch/init_scene_entry.h"
+#include "launch/start_up.h"
 #include "platform/device_info.h"
 #include "platform/phone_panel.h"
 #include "scene/scene_records.h"
@@ -89,7 +91,8 @@ void GameManager::UpdateReachability() {
     if (now < double(nextTime)) return;
     nextTime = float(now + 3);
     int reachability = GetWorld().Get<engine::Phone>().reachability;
-    if (reachability == networkReachability) return;
+    // The phone's word counts by itself: the network may be back already.
+    if (!std::exchange(networkChanged_, false) && reachability == networkReachability) return;
     networkReachability = reachability;
     AppFacade::instance()->SendMessageCommand("REFRASH_INTERNET_STATE");
 }
@@ -117,6 +120,7 @@ void GameManager::OnApplicationQuit() {
 }
 
 void GameManager::AddObserverNetWorkChangeCallBack() {
+    networkChanged_ = true;
     if (lastStatus == networkReachability) return;
     lastStatus = networkReachability = 0;
     GameLog::Log("停止分包下载222");
@@ -159,7 +163,7 @@ void GameManager::OnOutputLogFile(Core::IMessage& message) {
     bool on = message.body().Bool();
     GameLog::LogError(Format("isOutput---{0}", on));
     OutputLogFile::SetRecordLogFile(on);
-    GameLog::InitLog(on, on, "");
+    GameLog::InitLog(on, on, GlobalGenerator::ErrorReportAddress());
 }
 
 // --- settings and clock ---------------------------------------------------------------------------------------------
@@ -330,3 +334,5 @@ DESCRIBE(GameManager) {
 }
 
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::GameManager::msgList);

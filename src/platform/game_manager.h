@@ -121,6 +121,8 @@ private:
     void OnOutputLogFile(Core::IMessage& message);
     void UpdateReachability();
 
+    bool networkChanged_ = false;  // the phone has said so, since the last look
+
     std::vector<std::string> msgList{"onGetServerTime",  "resetServerTime", "CHANGE_SETTING_SHOW_COLLIDER",
                                      "enableLogUpload",  "OUTPUT_LOG_FILE", "NET_CONNECTED",
                                      "NET_DISCONNECTED", "enablePublish",   "logToUser",

@@ -1,6 +1,7 @@
 #include "platform/performance_manager.h"
 
 #include "engine/phone/device.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -76,3 +77,5 @@ DESCRIBE(PerformanceManager) {
 }
 
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::PerformanceManager::instances);

@@ -8,6 +8,7 @@
 #include "engine/base/files.h"
 #include "engine/base/json.h"
 #include "launch/init_scene_entry.h"
+#include "launch/start_up.h"
 #include "platform/game_manager.h"
 #include "update/patch_request.h"
 #include "update/version_records.h"
@@ -23,7 +24,7 @@ void RunningRepair::SpareFuncB(const std::string& ps, int32_t pi) {
     GameLog::LogError(Format("openlog--{0}", pi));
     const bool on = pi != 0;
     GameLog::SetSendErrorReport(on);
-    GameLog::InitLog(on, on, GameManager::errorReportUrl);
+    GameLog::InitLog(on, on, GlobalGenerator::ErrorReportAddress());
 }
 
 void RunningRepair::SpareFuncC(const engine::LuaTable& luaTable) {

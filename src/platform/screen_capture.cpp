@@ -95,7 +95,9 @@ void ScreenCapture::CaptureScreenAndSaveToAlbum(const std::string& prefix) {
 
 void ScreenCapture::SaveImageToAlbum(Texture* img, const std::string& prefix) {
     const std::string pictures = engine::World::Current().Get<engine::Phone>().PicturesFolder();
-    const auto folder = prefix.find('/') == std::string::npos ? engine::SafeJoin(pictures, prefix) : std::nullopt;
+    const auto folder = prefix.empty()                          ? std::optional(pictures)
+                        : prefix.find('/') == std::string::npos ? engine::SafeJoin(pictures, prefix)
+                                                                : std::nullopt;
     if (!img || !folder)
         return SaveImageToAlbumFinishedCallback(img ? "an album can't be named \"" + prefix + '"' : "no picture");
     const time_t now = time(nullptr);

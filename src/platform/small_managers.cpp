@@ -7,6 +7,8 @@
 namespace ZQ::Mgr {
 
 void AndroidReceiver::OnLocationChanged(const std::string& locationInfo) {
+    lastLocation = locationInfo;
+    locatedAt = engine::WallClock();
     AppFacade::instance()->SendMessageCommand("ON_LOCATION_CHANGED", locationInfo);
 }
 bool ChatManager::CheckDirectory(const std::string& path, bool autoCreat) {

@@ -10,6 +10,9 @@ namespace ZQ::Mgr {
 class AndroidReceiver final : public engine::Component {
 public:
     void OnLocationChanged(const std::string& locationInfo);
+
+    std::string lastLocation;  // "31.2304,121.4737"
+    int64_t locatedAt = 0;     // milliseconds since 1970; 0: never
 };
 
 /// Asks the scripts to save unread chat messages whenever the player leaves the game or comes back.

@@ -2,6 +2,7 @@
 
 #include "core/app_facade.h"
 #include "engine/base/text_map.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_player.h"
 
@@ -109,3 +110,5 @@ DESCRIBE(AnimatorEventView) {
     type.Base<Core::UIPage>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::AnimatorEventView::meshes);

@@ -1,6 +1,7 @@
 #include "presentation/animator_view.h"
 
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -216,3 +217,5 @@ DESCRIBE(MonsterAnimatorView) {
     type.Base<AnimatorView>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::AnimatorView::animatorParameters);

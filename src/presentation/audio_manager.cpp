@@ -4,6 +4,7 @@
 
 #include "core/game_log.h"
 #include "engine/audio/audio.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
@@ -35,3 +36,6 @@ DESCRIBE(AudioManager) {
     type.Statics<&AudioManager::musicMute, &AudioManager::soundMute, &AudioManager::audioVolume>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::AudioManager::msgList);
+GROWS(ZQ::Mgr::AudioManager::missing_);

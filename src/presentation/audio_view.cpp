@@ -5,6 +5,7 @@
 
 #include "core/game_log.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -385,3 +386,9 @@ DESCRIBE(StudioData) {
     type.Fields<&StudioData::Event, &StudioData::playEvent, &StudioData::stopEvent>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::AudioView::audios);
+GROWS(ZQ::FwGame::AudioView::audiosTaven);
+GROWS(ZQ::FwGame::AudioView::audioLevel);
+GROWS(ZQ::FwGame::AudioView::audioInjured);
+GROWS(ZQ::FwGame::AudioView::audiomove);

@@ -98,7 +98,7 @@ void AvatarModelLoader::OnEndEffectLoaded(const Task& task) {
     auto drop = [&] { task->Destroy(), entry = nullptr; };
     if (!object && task->modelId != 0) WarnOfMissing(sceneObject.Get(), task->bundlePath());
     if (!object || partModelsLevel[size_t(PlaceOf(task->key))] != task->effect) return drop();
-    object->SetActive(true);
+    object->SetActive(isVisible());
     std::string name = Format(effectKey, task->key, task->pos);
     Transform* bone = skeletonView->GetAvatarBone(name);
     if (!bone) {
@@ -146,6 +146,7 @@ void AvatarModelLoader::OnEndUnionLoaded(const Task& task) {
         return DestryUnionModel();
     }
     object->GetTransform().SetParent(bone, false);
+    ShowUnionIdentification();
     if (entity) entity->CallLua("onUnionModelLoaded");
 }
 void AvatarModelLoader::DestryUnionModel() {
@@ -156,8 +157,9 @@ void AvatarModelLoader::DestryUnionModel() {
             shaderView->UnregisterRenderer(sprite);
     task->Destroy();
 }
+/// Never without its figure.
 void AvatarModelLoader::ShowUnionIdentification() {
-    if (UnionModelTask && UnionModelTask->modelObj()) UnionModelTask->modelObj()->SetActive(true);
+    if (UnionModelTask && UnionModelTask->modelObj()) UnionModelTask->modelObj()->SetActive(isVisible());
 }
 
 // --- eyes, face, look -----------------------------------------------------------------------------------------------

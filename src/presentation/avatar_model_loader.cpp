@@ -159,7 +159,9 @@ bool AvatarModelLoader::OnModelChanged(const LuaTable& table, const std::string&
 bool AvatarModelLoader::OnPhysiqueWillLoad(const AvatarModelLoadTask& task) {
     if (!physiqueModel || !physiqueModel->modelObj()) return true;
     if (physiqueModel->physiqueId == task.physiqueId) return false;
+    auto coming = partModelsLevel;  // the effects of the new figure are queued already
     DestroyAllModel();
+    partModelsLevel = coming;
     return true;
 }
 void AvatarModelLoader::OnPhysiqueLoaded(const Task& task) {
@@ -315,6 +317,9 @@ void AvatarModelLoader::SetModelVisibleInternal(bool visible) {
     for (auto& part : partModels)
         if (part && part->modelObj()) part->modelObj()->SetActive(visible);
     if (eyeballModel && eyeballModel->modelObj()) eyeballModel->modelObj()->SetActive(visible);
+    for (auto& [name, effect] : partModelsNew)
+        if (effect && effect->modelObj()) effect->modelObj()->SetActive(visible);
+    ShowUnionIdentification();
 }
 
 void AvatarModelLoader::DestroyAllModel() {
@@ -327,6 +332,7 @@ void AvatarModelLoader::DestroyAllModel() {
             RemovePart(*part);
         }
     cleartEffectModel("");
+    partModelsLevel.fill("nil");
     DropEyeball();
     if (animatorLoader) animatorLoader->DestroyAllModel();
     if (auto skeleton = std::exchange(physiqueModel, nullptr); skeleton && skeleton->modelObj()) {

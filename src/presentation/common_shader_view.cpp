@@ -5,6 +5,7 @@
 #include "assets/task_queue.h"
 #include "core/app_facade.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/script_fields.h"
 #include "render/render_manager.h"
@@ -243,3 +244,5 @@ DESCRIBE(CommonShaderView) {
     type.Base<Core::UIPage>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::CommonShaderView::selfRendererDic);

@@ -3,6 +3,7 @@
 #include "engine/base/random.h"
 #include "engine/graphics/renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::FwGame {
@@ -70,3 +71,7 @@ DESCRIBE(EyeballMove) {
     type.Fields<&EyeballMove::clips, &EyeballMove::minDuration, &EyeballMove::maxDuration>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::EyeBlink::clips);
+GROWS(ZQ::FwGame::EyeballMove::anims);
+GROWS(ZQ::FwGame::EyeballMove::clips);

@@ -5,6 +5,7 @@
 #include "engine/graphics/mesh.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -105,3 +106,5 @@ DESCRIBE(FacialTouch) {
                  &FacialTouch::ShowAllParts>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::FacialTouch::centerDict);

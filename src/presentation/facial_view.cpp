@@ -3,6 +3,7 @@
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/script_fields.h"
 #include "presentation/common_shader_view.h"
@@ -138,3 +139,6 @@ DESCRIBE(FacialView) {
                  &FacialView::GetFacialMorphs, &FacialView::OnDestroyView>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::FacialView::eyeballRenderers);
+GROWS(ZQ::FwGame::FacialView::colorMaskDict);

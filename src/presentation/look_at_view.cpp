@@ -6,6 +6,7 @@
 
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::FwGame {
@@ -108,3 +109,6 @@ DESCRIBE(LookAtView) {
                  &LookAtView::OnDestroyView>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::LookAtView::defaultEyeballsAngles);
+GROWS(ZQ::FwGame::LookAtView::eyeballs);

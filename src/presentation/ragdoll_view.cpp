@@ -4,6 +4,7 @@
 #include "engine/animation/animator.h"
 #include "engine/physics/puppet.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/script_fields.h"
 #include "platform/game_manager.h"
@@ -89,3 +90,5 @@ DESCRIBE(RagdollView) {
                  &RagdollView::ResetRagdoll, &RagdollView::SetRagdollActive>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::RagdollView::propList);

@@ -6,6 +6,7 @@
 #include "core/utility/prefs_util.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/script_fields.h"
@@ -271,17 +272,18 @@ void MonsterShaderView::PlayDissolve(float duration) {
         if (material) material->SetFloat(DISSOLVE_POWER_KEY, DISSOLVE_POWER_BASE);
     }
     monsterDissolveAmount = 0;
-    monsterDissolveSpeed = 1 / duration;
+    monsterDissolveSpeed = 1 / std::max(duration, 1e-4f);
     isMonsterDissolvePlaying = true;
 }
 void MonsterShaderView::ResetDissolve() {
+    ShaderView::ResetDissolve();
     for (auto& material : materials) EnableDissolve(material.Get(), false);
     isMonsterDissolvePlaying = false;
 }
 void MonsterShaderView::EachFrame(float seconds) {
     ShaderView::EachFrame(seconds);
     if (!isMonsterDissolvePlaying) return;
-    monsterDissolveAmount += seconds * monsterDissolveSpeed;
+    monsterDissolveAmount = std::min(monsterDissolveAmount + seconds * monsterDissolveSpeed, 1.0f);
     for (auto& material : materials)
         if (material)
             material->SetFloat(DISSOLVE_POWER_KEY, monsterDissolveAmount * DISSOLVE_POWER_FACTOR + DISSOLVE_POWER_BASE);
@@ -301,6 +303,7 @@ DESCRIBE(ShaderView) {
     type.Methods<&V::HighLightModel, &V::PlayHighLight, &V::ResetHightLight, &V::StopGlow, &V::EnableXRay,
                  &V::PlayDissolve, &V::SetDissolveMode, &V::ResetDissolve, &V::GetDissolveParam>();
     type.Method<static_cast<void (V::*)(float, engine::Color)>(&V::PlayGlow)>("PlayGlow");
+    type.Method<static_cast<void (V::*)(const engine::LuaTable&)>(&V::PlayGlow)>("PlayGlow");
     type.Methods<&V::EnableKeyWord, &V::SetFloat, &V::SetInt, &V::SetColor, &V::SetRendererTypeMask,
                  &V::SetPlayerTransform, &V::UpdateLOD>();
     type.Method<static_cast<void (V::*)(const std::string&, engine::vec4)>(&V::SetVector)>("SetVector");
@@ -309,5 +312,13 @@ DESCRIBE(ShaderView) {
 DESCRIBE(MonsterShaderView) {
     type.Base<ShaderView>();
     type.Fields<&MonsterShaderView::materials>();
+    using V = MonsterShaderView;
+    type.Method<static_cast<void (V::*)(float)>(&V::PlayDissolve)>("PlayDissolve");
+    type.Method<static_cast<void (ShaderView::*)(ShaderView::DissolveMode, float, bool)>(&V::PlayDissolve)>(
+        "PlayDissolve");
+    type.Methods<&V::ResetDissolve>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::ShaderView::materials);
+GROWS(ZQ::FwGame::ShaderView::rendererMaterialsTable);

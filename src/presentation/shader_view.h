@@ -110,8 +110,9 @@ public:
     float monsterDissolveAmount = 0, monsterDissolveSpeed = 0.3f;
 
     void InitShaderView(int64_t entityId) override;
+    using ShaderView::PlayDissolve;
     void PlayDissolve(float duration);
-    void ResetDissolve();
+    void ResetDissolve();  // either kind
     static void EnableDissolve(engine::Material* material, bool on);
     void EachFrame(float seconds) override;
 };

@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "assets/task_queue.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/movable_entity.h"
 
@@ -49,7 +50,9 @@ void SkeletonView::Init(Transform* root, bool isAvatar) {
 }
 Transform* SkeletonView::Find(const BoneTree& tree, const std::string& boneName) const {
     Transform* bone = tree.Find(boneName);
-    return bone && bone->IsChildOf(&GetTransform()) ? bone : nullptr;
+    const bool known =
+        bone && (bone->IsChildOf(&GetTransform()) || (skeletonRoot && bone->IsChildOf(skeletonRoot.Get())));
+    return known ? bone : nullptr;
 }
 Transform* SkeletonView::GetAvatarBone(const std::string& boneName) const {
     Transform* bone = Find(*avatarBoneTree, boneName);
@@ -90,3 +93,5 @@ DESCRIBE(SkeletonView) {
     type.State<&SkeletonView::skeletonRoot>().readOnly = true;
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::SkeletonView::hitBones);

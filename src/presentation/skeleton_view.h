@@ -5,8 +5,8 @@
 #include "engine/base/text_map.h"
 
 /// The bones of the model that an entity shows, by name, and the hang points that the game asks for by role.
-/// Names of an earlier skeleton that the present one lacks go on answering while their nodes are below this object: one
-/// that went back to its pool may carry somebody else.
+/// The present skeleton may stand anywhere. Names of an earlier one that it lacks go on answering while their nodes are
+/// below this object: one that went back to its pool may carry somebody else.
 /// Example: if (Transform* hand = skeleton->GetBone("HP_hand_right_item1")) ...
 namespace ZQ::FwGame {
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/app_facade.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::TreeNode {
@@ -160,3 +161,5 @@ DESCRIBE(BatchManager) {
     type.Method<&StartBatchOf>("StartBatch");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::BatchManager::meshStats);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/utility/renderer_ex.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "render/pipeline/shader_contract.h"
@@ -322,3 +323,17 @@ DESCRIBE(RenderManager) {
                  &RenderManager::ChangeMaterialColor>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::RenderManager::materialsDic);
+GROWS(ZQ::Mgr::RenderManager::sources_);
+GROWS(ZQ::Mgr::RenderManager::idle_);
+GROWS(ZQ::Mgr::RenderManager::queued_);
+GROWS(ZQ::Mgr::RenderManager::xRayShaderDic);
+GROWS(ZQ::Mgr::RenderManager::transparentShaderDic);
+GROWS(ZQ::Mgr::RenderManager::dissolveMaterialDic);
+GROWS(ZQ::Mgr::RenderManager::specialStateMaterialDic);
+GROWS(ZQ::Mgr::RenderManager::dissolveList);
+GROWS(ZQ::Mgr::RenderManager::highLightList);
+GROWS(ZQ::Mgr::RenderManager::specialStateList);
+GROWS(ZQ::Mgr::RenderManager::modelId2MatNames);
+GROWS(ZQ::Mgr::RenderManager::shaderColorDic);

@@ -10,6 +10,7 @@
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -45,7 +46,16 @@ bool YuQun::LoadLuaConfig() {
 }
 
 void YuQun::WhenStarted() {
-    if (LoadLuaConfig()) StartRoutine(CreateFish());
+    if (!LoadLuaConfig()) return;
+    coming_ = CreateFish();
+    GoOn();
+}
+/// Hidden while its fish came, it gets the others when it is shown again.
+void YuQun::WhenEnabled() {
+    if (!coming_.Done() && run_ && run_->Done()) GoOn();
+}
+void YuQun::GoOn() {
+    run_ = StartRoutine(coming_);
 }
 engine::Routine YuQun::CreateFish() {
     if (!fishPre) {
@@ -180,3 +190,5 @@ DESCRIBE(ShipAnimation) {
     type.Summary("How fast a ship's clips play.");
     type.Fields<&ShipAnimation::speed>();
 }
+
+GROWS(YuQun::yuqun);

@@ -34,6 +34,12 @@ public:
     /// One a frame.
     engine::Routine CreateFish();
     void WhenStarted() override;
+    void WhenEnabled() override;
+
+private:
+    void GoOn();
+    engine::Routine coming_;
+    engine::Ptr<engine::RoutineRun> run_;
 };
 
 class Yu : public engine::Component {

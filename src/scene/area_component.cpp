@@ -7,6 +7,7 @@
 #include "camera/movement/motor_view.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -272,3 +273,8 @@ DESCRIBE(CameraLayerCull) {
     type.Summary("Lets a camera leave out far things by layer.");
     type.States<&CameraLayerCull::groundDynamic>();
 }
+
+GROWS(FogUnit::allTriggered);
+GROWS(MainLightArea::triggerList);
+GROWS(BloomArea::triggerList);
+GROWS(ColorGradingArea::triggerList);

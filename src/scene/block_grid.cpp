@@ -113,10 +113,15 @@ DESCRIBE(SceneObjectsMap) {
     type.Fields<&SceneObjectsMap::mapOffset, &SceneObjectsMap::mapSize, &SceneObjectsMap::cellSize,
                 &SceneObjectsMap::viewCellSize, &SceneObjectsMap::BlockMap>();
 }
+DESCRIBE(SceneInfo) {
+    type.Name("DynamicScene.SceneInfo");
+    type.Fields<&SceneInfo::Bounds, &SceneInfo::ResPath, &SceneInfo::Position, &SceneInfo::Rotation, &SceneInfo::Size,
+                &SceneInfo::Id>();
+}
 DESCRIBE(SceneObject) {
     type.Name("DynamicScene.SceneObject");
     type.Base<engine::Counted>();
-    type.Properties<&SceneObject::LoadTemplate>();
+    type.Properties<&SceneObject::LoadTemplate, &SceneObject::TargetInfo, &SceneObject::Bounds>();
     type.States<&SceneObject::Weight, &SceneObject::curPos>();
     type.Methods<&SceneObject::SetActive, &SceneObject::RegisitOnLoaded, &SceneObject::UnregisitOnLoaded,
                  &SceneObject::RegisitOnReleased, &SceneObject::UnregisitOnReleased>();

@@ -9,6 +9,7 @@
 
 #include "engine/base/log.h"
 #include "engine/base/random.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
@@ -340,6 +341,12 @@ DESCRIBE(RoomInfo) {
     type.Base<engine::Component>();
     type.Summary("A room of a dungeon: its size in cells and its exits.");
     type.Fields<&RoomInfo::height, &RoomInfo::width, &RoomInfo::southX, &RoomInfo::northX, &RoomInfo::westZ,
-                &RoomInfo::eastZ, &RoomInfo::lightMapFars, &RoomInfo::lightMapNears, &RoomInfo::rendererInfos>();
+                &RoomInfo::eastZ, &RoomInfo::lightMapFars, &RoomInfo::lightMapNears, &RoomInfo::rendererInfos,
+                &RoomInfo::isBaked>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::RoomInfo::lightMapFars);
+GROWS(ZQ::Mgr::RoomInfo::lightMapNears);
+GROWS(ZQ::Mgr::RoomInfo::rendererInfos);
+GROWS(ZQ::Mgr::RoomInfo::isBaked);

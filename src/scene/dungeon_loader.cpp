@@ -9,6 +9,7 @@
 #include "engine/graphics/render_settings.h"
 #include "engine/navigation/navigation.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
@@ -164,3 +165,7 @@ DESCRIBE(DungeonLoader) {
     type.Methods<&DungeonLoader::Initialize, &DungeonLoader::StartLoad, &DungeonLoader::RoomPlace>();
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::DungeonLoader::tilesType);
+GROWS(ZQ::Mgr::DungeonLoader::tiles);
+GROWS(ZQ::Mgr::DungeonLoader::roomList);

@@ -5,6 +5,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "render/scenery/height_fog.h"
@@ -158,3 +159,8 @@ DESCRIBE(LightmapRenderLoader) {
     type.Fields<&LightmapRenderLoader::renders, &LightmapRenderLoader::indexes, &LightmapRenderLoader::offsets>();
     type.Methods<&LightmapRenderLoader::Load, &LightmapRenderLoader::Save>();
 }
+
+GROWS(LightmapLoader::lightmapElements);
+GROWS(LightmapRenderLoader::renders);
+GROWS(LightmapRenderLoader::indexes);
+GROWS(LightmapRenderLoader::offsets);

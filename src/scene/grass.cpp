@@ -10,6 +10,7 @@
 #include "engine/base/shapes.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -197,7 +198,8 @@ float GrassData::GetHeight(int x, int y) const {
 float GrassData::RandomUV() const {
     return UVoffset.empty() ? 0 : UVoffset[size_t(engine::TheRandom().Int(0, int(UVoffset.size())))];
 }
-int GrassData::RandomWidth(int pass, int x, int y, engine::Rect rect) const {
+int GrassData::RandomWidth(int pass, engine::vec2 cell, engine::Rect rect) const {
+    const int x = int(cell.x), y = int(cell.y);
     int left = engine::TheRandom().Int(0, std::max(widthWeightSum, 0)), width = 1;
     for (auto& one : widthPool) {
         if (one.weight >= left) {
@@ -231,7 +233,7 @@ DESCRIBE(GrassData) {
     type.Fields<&GrassData::mapSize, &GrassData::blockSize, &GrassData::rotation, &GrassData::YScale,
                 &GrassData::heightMapConfig, &GrassData::UVoffset, &GrassData::passConfigs, &GrassData::widthPool>();
     type.Methods<&GrassData::Init, &GrassData::ShouldDrawGrass, &GrassData::GetHeight, &GrassData::RandomUV,
-                 &GrassData::GetGrassMaterials>();
+                 &GrassData::RandomWidth, &GrassData::GetGrassMaterials>();
 }
 }  // namespace GpuGrass
 
@@ -247,3 +249,9 @@ DESCRIBE(GPUInstancingGrass) {
     type.Methods<&GPUInstancingGrass::SetCulling, &GPUInstancingGrass::DrawGrass, &GPUInstancingGrass::DrawGrass2,
                  &GPUInstancingGrass::ClearCmdbuffer>();
 }
+
+GROWS(GPUInstancingGrass::renderPos);
+GROWS(GPUInstancingGrass::colors);
+GROWS(GPUInstancingGrass::Attribute);
+GROWS(GPUInstancingGrass::Matrices);
+GROWS(GPUInstancingGrass::seen_);

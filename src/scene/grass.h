@@ -90,7 +90,7 @@ public:
     bool ShouldDrawGrass(int pass, int x, int y) const;
     float GetHeight(int x, int y) const;
     float RandomUV() const;
-    int RandomWidth(int pass, int x, int y, engine::Rect rect) const;
+    int RandomWidth(int pass, engine::vec2 cell, engine::Rect rect) const;
     std::vector<engine::Ref<engine::Material>> GetGrassMaterials() const;
 };
 }  // namespace GpuGrass

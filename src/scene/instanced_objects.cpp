@@ -9,6 +9,7 @@
 #include "engine/graphics/render_settings.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -225,3 +226,9 @@ DESCRIBE(LightmapInfoBuilder) {
     type.Fields<&LightmapInfoBuilder::lightDataInfo>();
     type.Methods<&LightmapInfoBuilder::ReBuildLightmapData>();
 }
+
+GROWS(InstanceObjSystem::noShadowGroupIndex);
+GROWS(InstanceObjSystem::groups_);
+GROWS(InstanceObjSystem::spheres_);
+GROWS(InstanceObjSystem::cullingResults);
+GROWS(LightmapInfoBuilder::lightDataInfo);

@@ -15,6 +15,7 @@
 #include "engine/navigation/navigation.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -314,3 +315,11 @@ DESCRIBE(TerrainDepthPrePass) {
     type.Methods<&TerrainDepthPrePass::Init>();
 }
 }  // namespace ZQ
+
+GROWS(ZQ::MapCfgMgr::mapConfigs);
+GROWS(ZQ::MapCfgMgr::showList);
+GROWS(ZQ::MapCfgMgr::waitingLoadTemplate);
+GROWS(ZQ::MapCfgMgr::loadedTemplate);
+GROWS(ZQ::TerrainDepthPrePass::terrains);
+GROWS(ZQ::TerrainDepthPrePass::meshs);
+GROWS(ZQ::TerrainDepthPrePass::mats);

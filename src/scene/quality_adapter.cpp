@@ -4,6 +4,7 @@
 
 #include "core/utility/prefs_util.h"
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 int GraphicQualityAdapter::graphicQuality() {
@@ -113,3 +114,6 @@ DESCRIBE(LoginSceneQuality) {
     type.Methods<&LoginSceneQuality::SetQuality>();
     type.Statics<&LoginSceneQuality::loginSceneQuality>();
 }
+
+GROWS(GraphicQualityAdapter::immediatelyAdapterSet);
+GROWS(GraphicQualityAdapter::operateDic);

@@ -6,6 +6,7 @@
 #include "core/lua_manager.h"
 #include "engine/base/log.h"
 #include "engine/graphics/renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 #include "scene/scene_stream.h"
@@ -325,3 +326,13 @@ DESCRIBE(SceneFadeEvent) {
     type.States<&SceneFadeEvent::timer, &SceneFadeEvent::curAlpha, &SceneFadeEvent::sampling>();
     type.Methods<&SceneFadeEvent::Fade>();
 }
+
+GROWS(Framework::SceneArea::m_Objects);
+GROWS(Framework::SceneArea::points);
+GROWS(Framework::SceneArea::m_Actions);
+GROWS(Framework::SceneArea::m_CurrentObjects);
+GROWS(DynamicScenes::SceneObjectGroup::sceneObjectIDList);
+GROWS(DynamicScenes::SceneObjectGroup::sceneObjectList);
+GROWS(DynamicScenes::SceneObjectGroupManager::groupMap);
+GROWS(SceneFadeEvent::objects);
+GROWS(SceneFadeEvent::fadeObjects);

@@ -9,9 +9,9 @@
 #include "scene/block_grid.h"
 
 /// Regions of a scene that tell actions beside them who comes and goes: those registered objects that carry the
-/// region's own tag. Threads: main thread.
+/// region's own tag; the main player has none. Threads: main thread.
 /// Example, in a scene:
-///     {"name": "Under the roof", "tag": "Player", "components": [
+///     {"name": "Under the roof", "components": [
 ///        {"type": "SceneArea", "points": [[-4, -3], [-4, 3], [4, 3], [4, -3]]}, {"type": "SceneFadeEvent", ...}]}
 namespace Framework {
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 
@@ -33,6 +34,8 @@ void SceneLoadBase::Init(SceneBlockList* tree, engine::Component* host) {
     host_ = host;
     m_MinCreateCount = std::clamp(m_MinCreateCount, 0, std::max(m_MaxCreateCount, 0));
     m_RefreshTime = m_MaxRefreshTime;
+    if (!m_Asyn)  // those that came before the tree
+        for (auto& action : std::exchange(RefreshComplete, {})) m_Tree->RegistFinishAction(std::move(action));
 }
 void SceneLoadBase::AddSceneBlockObject(const SceneInfo& info) {
     if (!m_IsInitialized || !m_Tree) return;
@@ -41,9 +44,9 @@ void SceneLoadBase::AddSceneBlockObject(const SceneInfo& info) {
     if (m_CurrentDetector && m_CurrentDetector->IsDetected(info.Bounds)) DoCreateInternal(object);
 }
 void SceneLoadBase::RegistRefreshFinishedCallback(engine::Callback<void()> action) {
-    if (m_Asyn)
+    if (m_Asyn || !m_Tree)
         RefreshComplete.push_back(std::move(action));
-    else if (m_Tree)
+    else
         m_Tree->RegistFinishAction(std::move(action));
 }
 SceneObject* SceneLoadBase::FindSceneObjectById(int id) const {
@@ -60,12 +63,15 @@ void SceneLoadBase::Dispose() {
     while (m_PreDestroyObjectQueue.Count()) m_PreDestroyObjectQueue.Pop();
     m_Cache.clear();
     m_IsInitialized = m_IsTaskRunning = false;
+    if (auto run = std::exchange(work_, nullptr)) run->Stop();
     m_OldRefreshPosition = vec3(0);
 }
 
 void SceneLoadBase::RefreshDetector(SceneDetectorBase& detector, float seconds) {
     vec3 at = detector.Position();
-    if (!m_IsInitialized || at == m_OldRefreshPosition) return;
+    if (!m_IsInitialized) return;
+    Work();
+    if (at == m_OldRefreshPosition) return;
     m_RefreshTime += seconds;
     if (m_RefreshTime > m_MaxRefreshTime) {
         m_OldRefreshPosition = at;
@@ -156,8 +162,13 @@ void SceneLoadBase::ProcessObjectAsyn(const Record& object, bool create) {
     }
     object->ProcessFlag = wanted;
     m_ProcessTaskQueue.push_back(object);
-    if (m_IsTaskRunning || !host_ || !host_->Owner().Active()) return;
-    host_->StartRoutine(AsynTaskProcess());
+    Work();
+}
+void SceneLoadBase::Work() {
+    const bool stopped = work_ && work_->Done();
+    if (m_ProcessTaskQueue.empty() || (m_IsTaskRunning && !stopped) || !host_ || !host_->Owner().Active()) return;
+    work_ = nullptr;
+    work_ = host_->StartRoutine(AsynTaskProcess());
 }
 engine::Routine SceneLoadBase::AsynTaskProcess() {
     Ref<SceneLoadBase> self = this;
@@ -304,3 +315,5 @@ DESCRIBE(Example) {
     type.Methods<&Example::FindSceneObjectById, &Example::FindSceneObjectByInfo>();
 }
 }  // namespace DynamicScenes
+
+GROWS(DynamicScenes::Example::objectPoolMap);

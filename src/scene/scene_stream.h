@@ -58,6 +58,8 @@ private:
     void CreateObject(const Record& object);
     void DestroyObject(const Record& object);
     void ProcessObjectAsyn(const Record& object, bool create);
+    /// Again, too, after its host was hidden in the middle.
+    void Work();
     engine::Routine AsynTaskProcess();
 
     SceneBlockList* m_Tree = nullptr;
@@ -69,6 +71,7 @@ private:
     }};
     std::deque<Record> m_ProcessTaskQueue;
     bool m_IsTaskRunning = false, m_IsInitialized = false;
+    Ptr<engine::RoutineRun> work_;
     std::vector<engine::Callback<void()>> RefreshComplete;
     SceneDetectorBase* m_CurrentDetector = nullptr;
 };

@@ -9,6 +9,7 @@
 #include "core/game_const.h"
 #include "engine/base/log.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -271,3 +272,10 @@ DESCRIBE(Streamer) {
     type.Properties<&Streamer::isDone>();
     type.Statics<&Streamer::Progress, &Streamer::IsAllDone>();
 }
+
+GROWS(SceneCollection::names);
+GROWS(SceneCollection::sceneData);
+GROWS(SceneCollection::symbolSceneData);
+GROWS(Streamer::streamerList);
+GROWS(Streamer::scenesArray);
+GROWS(Streamer::scenesToLoad);

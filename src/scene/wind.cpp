@@ -146,4 +146,5 @@ DESCRIBE(FlowTime) {
     type.Base<engine::Component>();
     type.Summary("Lets the picture of a surface flow, with rests.");
     type.Fields<&FlowTime::xSpeed, &FlowTime::ySpeed, &FlowTime::xScale, &FlowTime::yScale, &FlowTime::SpaceTime>();
+    type.States<&FlowTime::targetRenderer>();
 }

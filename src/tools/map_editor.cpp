@@ -4,12 +4,14 @@
 #include <glm/geometric.hpp>
 #include <numeric>
 
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/input/input.h"
 #include "engine/navigation/navigation.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
@@ -46,7 +48,8 @@ std::string mapEditor::Capture() {
     auto now = std::chrono::system_clock::now().time_since_epoch();
     std::string file = tools::ProjectPath(tools::TheProject().dataPath + "/../../" +
                                           NumberText(std::chrono::duration<double, std::milli>(now).count()) + ".png");
-    if (!engine::ScriptsMayUse(file, true) || !picture.Save(file)) return {};
+    if (!engine::ScriptsMayUse(file, true) || !engine::MakeFolders(engine::FolderOf(file)) || !picture.Save(file))
+        return {};
     tools::TheProject().written.push_back(file);
     engine::Log("{}", file);
 
@@ -115,3 +118,6 @@ DESCRIBE(mapEditor) {
     type.Fields<&mapEditor::cropCamera, &mapEditor::m_NavMeshData>();
     type.Methods<&mapEditor::Capture, &mapEditor::Test>();
 }
+
+GROWS(mapEditor::vertices);
+GROWS(mapEditor::indices);

@@ -123,6 +123,7 @@ void ResourcesUpdater::DownLoadCompleted(ThreadEvent& job, const WebClientRe::Re
     if (result.cancelled) return GameLog::Log("DownLoadCancelled " + job.fileUrl);
     if (!result.error.empty()) {
         GameLog::Log("UpdateResource DownLoadCompleted  下载失败" + job.fileUrl + " error " + result.error);
+        job.TellWrongSize(result.transfer);
         if (result.transfer.Status() != 404) {
             failedSubPackList_.push_back(alive);
             lastFailure_ = result.error;

@@ -89,6 +89,8 @@ void ForceSuccessRequest::AskToReconnect(const engine::Ptr<UpdaterUIModel>& laun
     constexpr const char* title = "提示";
     if (fault == HttpFault::File)
         return Ask(launcher, reconnect, title, "<color=red>无法保存文件，请清理设备空间后重试</color>", "重试");
+    if (fault == HttpFault::Server)
+        return Ask(launcher, reconnect, title, "<color=red>服务器出现故障，请稍后重试</color>");
     const bool answered = fault == HttpFault::Status || fault == HttpFault::Content;
     Ask(launcher, reconnect, title,
         answered ? "<color=red>收到的内容不正确，此网络可能需要先登录，是否重新连接？</color>"

@@ -67,18 +67,26 @@ std::optional<std::string> HotFix::LoadStringFromFile(const std::string& path) {
     return PUtilFiles::LoadStringFromFile(path);
 }
 
-static bool InvokeFor(engine::Object* object, const std::string& methodName, const engine::Rest& arguments) {
-    return HotFix::InvokeComponent(object, methodName, arguments.values);
-}
-static std::string GetFor(const std::string& name, engine::Object* object) {
-    return HotFix::GetPropertyValue(name, object);
-}
-static bool SetFieldFor(const std::string& name, const std::string& value, engine::Object* object) {
-    return HotFix::SetFieldValue(name, value, object);
-}
-static bool SetPropertyFor(const std::string& name, const std::string& value, engine::Object* object) {
-    return HotFix::SetPropertyValue(name, value, object);
-}
+/// What scripts hand over: objects of the engine, or counted ones.
+template <class T>
+struct MembersOf {
+    static bool Invoke(T* object, const std::string& methodName, const engine::Rest& arguments) {
+        return HotFix::InvokeComponent(object, methodName, arguments.values);
+    }
+    static std::string Get(const std::string& name, T* object) { return HotFix::GetPropertyValue(name, object); }
+    static bool SetField(const std::string& name, const std::string& value, T* object) {
+        return HotFix::SetFieldValue(name, value, object);
+    }
+    static bool SetProperty(const std::string& name, const std::string& value, T* object) {
+        return HotFix::SetPropertyValue(name, value, object);
+    }
+    static void Describe(engine::Describer<HotFix>& type) {
+        type.Static<&Invoke>("InvokeComponent");
+        type.Static<&Get>("GetPropertyValue");
+        type.Static<&SetField>("SetFieldValue");
+        type.Static<&SetProperty>("SetPropertyValue");
+    }
+};
 DESCRIBE(HotFix) {
     using H = HotFix;
     type.Base<engine::Counted>();
@@ -90,10 +98,8 @@ DESCRIBE(HotFix) {
     type.Methods<&H::OnExtractResource, &H::TrySwitchTmpFlagStage, &H::Timer, &H::JudgeIsInside, &H::IsUseQuillet,
                  &H::MergeDll, &H::DownloadFile, &H::CheckCanSwitchFlag, &H::OnClickCheatBtn, &H::ShowCheatFlagArea,
                  &H::ShowMessageBox>();
-    type.Static<&InvokeFor>("InvokeComponent");
-    type.Static<&GetFor>("GetPropertyValue");
-    type.Static<&SetFieldFor>("SetFieldValue");
-    type.Static<&SetPropertyFor>("SetPropertyValue");
+    MembersOf<engine::Object>::Describe(type);
+    MembersOf<engine::Counted>::Describe(type);
     type.Statics<&HotFix::Invoke, &HotFix::LoadType, &HotFix::WriteABToLocal, &HotFix::LoadStringFromFile>();
 }
 }  // namespace ZQ::Utility

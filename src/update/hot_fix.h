@@ -13,7 +13,7 @@
 /// animators call the methods of their figure so:
 ///     HotFix::InvokeComponent(monster, "EnterState", {"run"});
 ///
-/// And a start without the launch (core/init_scene_entry.h): a first scene runs these routines on a component of its
+/// And a start without the launch (launch/init_scene_entry.h): a first scene runs these routines on a component of its
 /// own. They bring one bundle with code up to date, load it as a patch of the spare methods, and begin the game:
 ///     bundle and "files.txt", which begins with the bundle's MD5: package  →  data/STAB/Glimora  →  from the server
 /// The bundle's first asset is a patch as `patchmake` writes it; only one that fits the MD5 and is signed counts.

@@ -2,7 +2,9 @@
 
 #include "core/game_const.h"
 #include "core/game_log.h"
+#include "core/utility/putil_files.h"
 #include "core/utility/settings.h"
+#include "core/utility/utils.h"
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
@@ -12,6 +14,7 @@
 #include "engine/http/http.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/script/limits.h"
 #include "engine/ui/text.h"
 #include "ui/controls/button.h"
 #include "update/hot_fix.h"
@@ -107,11 +110,15 @@ engine::Routine HotFix::OnExtractResource(Ref<SceneObject> host) {
     isShowPrefab = false;
 }
 
+/// Scripts may have set both places.
+static bool Copy(const std::string& from, const std::string& to) {
+    return engine::RefusalInGame(from, false).empty() && engine::RefusalInGame(to, true).empty() &&
+           engine::CopyFile(from, to);
+}
 void HotFix::PrepareLocalFolder() {
     if (!engine::MakeFolders(mLocalABRootPath)) GameLog::LogError("创建文件夹失败:" + mLocalABRootPath);
     for (const std::string& name : {abName, std::string("/files.txt")})
-        if (!engine::FileExists(mLocalABRootPath + name))
-            engine::CopyFile(mStreamingAssetsPath + name, mLocalABRootPath + name);
+        if (!engine::FileExists(mLocalABRootPath + name)) Copy(mStreamingAssetsPath + name, mLocalABRootPath + name);
 }
 
 engine::Routine HotFix::FindRemote(std::string stamp) {
@@ -177,7 +184,7 @@ engine::Routine HotFix::LoadCode(Ref<SceneObject> host, std::string stamp) {
     }
     if (isNeedWrite) WriteABToLocal(localfile, *wwwDownLoad);
     if (isRemote) {
-        engine::WriteFile(mLocalABRootPath + "/files.txt", remoteList_);
+        PUtilFiles::SaveStringToFile(mLocalABRootPath + "/files.txt", remoteList_);
         GameLog::Log("remotefileConfig.text:" + remoteList_);
     }
     GameLog::Log("hotfix执行完毕,加载dll");
@@ -228,12 +235,11 @@ engine::Routine HotFix::MergeDll() {
         co_return;
     }
     // Both stay until both are copied: a merge that was cut off is done again.
-    if (!engine::CopyFile(bundle, mLocalABRootPath + abName) ||
-        !engine::CopyFile(list, mLocalABRootPath + "/files.txt")) {
+    if (!Copy(bundle, mLocalABRootPath + abName) || !Copy(list, mLocalABRootPath + "/files.txt")) {
         GameLog::LogError("the new bundle can't take its place in " + mLocalABRootPath);
         co_return;
     }
-    engine::Delete(list), engine::Delete(bundle);
+    Utils::DeletePath(list), Utils::DeletePath(bundle);
     GameLog::Log("the new bundle has taken its place");
 }
 

@@ -13,6 +13,7 @@
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/ui/image.h"
 #include "engine/ui/slider.h"
@@ -318,3 +319,8 @@ DESCRIBE(InitUIView) {
                  &InitUIView::PlayVideo, &InitUIView::PlayVideoClick, &InitUIView::RePlayVideoClick,
                  &InitUIView::StopVideoAudio>();
 }
+
+GROWS(InitUIView::imageList);
+GROWS(InitUIView::descList);
+GROWS(InitUIView::subPointList);
+GROWS(InitUIView::imageSubPos);

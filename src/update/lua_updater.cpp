@@ -10,15 +10,18 @@
 #include "core/utility/format.h"
 #include "core/utility/putil.h"
 #include "core/utility/utils.h"
+#include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "platform/game_manager.h"
 #include "update/force_success_request.h"
 #include "update/one_in_world.h"
 #include "update/package_updater.h"
+#include "update/start_trial.h"
 #include "update/unpack.h"
 
 namespace ZQ::Mgr {
@@ -52,11 +55,32 @@ static std::string PackageMark(const std::string& folder) {
     return folder + "package.md5";
 }
 
+/// Whether the scripts are something else than the list says, or the list is no list.
+bool LuaUpdater::AreDamaged() {
+    const std::string folder = LuaConst::scriptFolder();
+    try {
+        FileList::Parse(engine::ReadFile(downloadedLuaFilePath).value_or(""), downloadedLuaFilePath);
+    } catch (const engine::JsonError& error) {
+        GameLog::LogWarning(Format("{0}; the scripts are unpacked anew", error.what()));
+        return true;
+    }
+    MergeDownloadResFile();
+    InitLuaLocalInfo();
+    std::string broken;
+    localInfo.Each([&](const FileList::View& entry) {
+        const std::string wanted = entry.Info().Md5ToCheck(), name(entry.name);
+        if (!wanted.empty() && engine::Md5Hex(engine::ReadFile(folder + name).value_or("")) != wanted) broken = name;
+    });
+    if (!broken.empty())
+        GameLog::LogWarning(Format("{0}{1} is damaged; the scripts are unpacked anew", folder, broken));
+    return !broken.empty();
+}
+
 engine::Routine LuaUpdater::PreUnZipLua() {
     const std::string folder = LuaConst::scriptFolder(), beside = folder.substr(0, folder.size() - 1) + ".new";
     const std::string archive = engine::Replace(Given(updaterHandler)->luaZipBuildInFile(), "file://", "");
     const std::string digest = PUtil::CheckFileExit(archive) ? Utils::GetFileMD5(archive) : "";
-    const bool whole = PUtil::CheckFileExit(downloadedLuaFilePath);
+    const bool whole = PUtil::CheckFileExit(downloadedLuaFilePath) && !(StartTrial::LastOneFailed() && AreDamaged());
     if (whole && (digest.empty() || digest == engine::ReadFile(PackageMark(folder)))) co_return;
 
     engine::Routine version = LoadBuildInLuaInfo();
@@ -180,8 +204,9 @@ void LuaUpdater::InitLuaLocalInfo() {
         localInfo = ReadList(downloadedLuaFilePath, *text, "").value_or(FileList());
 }
 void LuaUpdater::ForgetBrokenFiles() {
+    lacksFiles_ = false;
     for (auto& [name, info] : localInfo.Snapshot())
-        if (engine::FileSize(LuaConst::scriptFolder() + name) != info.size) localInfo.Remove(name);
+        if (engine::FileSize(LuaConst::scriptFolder() + name) != info.size) lacksFiles_ |= localInfo.Remove(name);
 }
 
 void LuaUpdater::MergeDownloadResFile() {
@@ -195,8 +220,11 @@ void LuaUpdater::MergeDownloadResFile() {
     if (auto text = PUtil::LoadIfThere(downloadedLuaFilePath))
         all = ReadList(downloadedLuaFilePath, *text, "MergeDownloadResFile  lua file").value_or(FileList());
     for (auto& [name, info] : fresh->Snapshot()) all.Set(name, info);
-    PUtil::SaveStringToFile(downloadedLuaFilePath, all.Text());
-    PUtil::SaveStringToFile(tmpDownloadResPath, "");
+    SaveList(all);
+}
+/// The lines beside it go only when their content is safe in the list.
+void LuaUpdater::SaveList(const FileList& list) {
+    if (PUtil::SaveStringToFile(downloadedLuaFilePath, list.Text())) PUtil::SaveStringToFile(tmpDownloadResPath, "");
 }
 
 void LuaUpdater::WriteTmpDownLoadFileInfo(const std::string& path, const ResFilesInfo& info) {
@@ -206,8 +234,7 @@ void LuaUpdater::WriteTmpDownLoadFileInfo(const std::string& path, const ResFile
                               Format("\"{0}\":{{\"md5\":\"{1}\",\"size\":{2}}},\n", name, info.md5, info.size));
 }
 void LuaUpdater::SavaLocalInfoJson() {
-    PUtil::SaveStringToFile(downloadedLuaFilePath, localInfo.Text());
-    PUtil::SaveStringToFile(tmpDownloadResPath, "");
+    SaveList(localInfo);
 }
 void LuaUpdater::SaveNewBuildVerToFile() {
     if (PUtil::isPreLoad) return;
@@ -223,7 +250,7 @@ engine::Routine LuaUpdater::CheckLuaUpdate() {
     newVersionAvailable = false;
     if (!Given(updaterHandler)->enableUpdater()) co_return;
     luaPatchList.Clear();
-    if (!PUtil::isInSide && PVersion::serverLuaVer == PVersion::luaVer && !Const::GameConst::tmpFlag) {
+    if (!PUtil::isInSide && PVersion::serverLuaVer == PVersion::luaVer && !Const::GameConst::tmpFlag && !lacksFiles_) {
         co_await engine::NextFrame();
         co_return;
     }
@@ -301,7 +328,11 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
         GameLog::Log(Format("热更记录 lua update success, file = {0},大小 = {1}", patchFile, info.size));
         downloadedSize += float(info.size);
         ++downloadCount;
-        WriteTmpDownLoadFileInfo(patchFile, info);
+        try {
+            WriteTmpDownLoadFileInfo(patchFile, info);
+        } catch (const std::exception& error) {
+            GameLog::LogException(error);  // a full disk: those that failed are asked about all the same
+        }
     } else {
         engine::Error("OnPatchAsyncLoaded Fail:{}==={}", patchFile, request->error());
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
@@ -365,3 +396,6 @@ DESCRIBE(LuaUpdater) {
     type.Method<&ExtractScripts>("ExtractZipMemory");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::LuaUpdater::readyPartRefreshArray);
+GROWS(ZQ::Mgr::LuaUpdater::filterTagsArray);

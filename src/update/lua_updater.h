@@ -12,7 +12,8 @@
 ///
 /// Beside the scripts lies the list of what is there, written last; a fetched file is recorded at once in a line of a
 /// file beside it, which the next start folds in. Another package's scripts take the place of those that are there,
-/// unless an update has brought a later version.
+/// unless an update has brought a later version. So they do after a start that failed, when files are no longer what the
+/// list says; what an update had brought is then fetched again.
 /// Threads: main thread. Errors: go to the model, and so to the launcher's screen; the player is asked to try again.
 namespace ZQ::Mgr {
 
@@ -75,10 +76,13 @@ private:
     void ReportProgress();
     void ForgetBrokenFiles();
     bool HasNewerScripts() const;
+    void SaveList(const FileList& list);
+    bool AreDamaged();
 
     engine::Ptr<engine::RoutineRun> updateProgressItor;
     FileList failed_;  // of this run, after all tries
     engine::HttpFault lastFault_ = engine::HttpFault::None;
-    bool isAsking_ = false;  // the player, whether to try them again
+    bool isAsking_ = false;    // the player, whether to try them again
+    bool lacksFiles_ = false;  // that were fetched once: the server's list is wanted whatever its version is
 };
 }  // namespace ZQ::Mgr

@@ -10,6 +10,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "update/force_success_request.h"
@@ -183,7 +184,7 @@ void ResourcesUpdater::SortPatches(const Patches& server) {
 engine::Routine ResourcesUpdater::ChecSubkResUpdate() {
     subPackagePatchList.Clear();
     if (!PUtil::isInSide && PVersion::serverResVer == PVersion::resVer && !Const::GameConst::tmpFlag &&
-        !PUtil::checkServerBuildVersionIsNew)
+        !PUtil::checkServerBuildVersionIsNew && !TargetResourcesUpdater::Instance()->lacksFiles)
         co_return;
     const std::string address =
         Format("{0}/res_files_diff_info.json?v={1}", Given(updaterHandler)->pkgPatchURL(), PVersion::serverResVer);
@@ -329,3 +330,9 @@ DESCRIBE(ResourcesUpdater) {
     type.Method<&WithSizes>("CalculateDownLoadSize");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::ResourcesUpdater::failed_);
+GROWS(ZQ::Mgr::ResourcesUpdater::downloadSubPackList);
+GROWS(ZQ::Mgr::ResourcesUpdater::downloadingSubPackList);
+GROWS(ZQ::Mgr::ResourcesUpdater::failedSubPackList_);
+GROWS(ZQ::Mgr::ResourcesUpdater::transfers_);

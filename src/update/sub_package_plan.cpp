@@ -127,7 +127,9 @@ void TargetResourcesUpdater::InitBaseSubData(const std::string& text, const std:
 void TargetResourcesUpdater::DoSetBaseInfo() {
     if (PUtil::smallPkgCount < PUtil::targetABDownloadIndex) return;
     const std::string name = ListName(PUtil::targetABDownloadIndex);
-    const FileList& list = serverJsonInfoDic[name];
+    const auto held = serverJsonInfoDic.find(name);
+    static const FileList none;
+    const FileList& list = held == serverJsonInfoDic.end() ? none : held->second;
     if (auto size = packcageTotalSizeDic.find(name); size != packcageTotalSizeDic.end()) targetTotalSize = size->second;
     if (auto size = packcageDownloadSizeDic.find(name); size != packcageDownloadSizeDic.end()) {
         targetDownloadingSize = 0;

@@ -11,13 +11,16 @@
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "core/utility/putil.h"
+#include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
 #include "update/one_in_world.h"
 #include "update/patch_request.h"
+#include "update/start_trial.h"
 #include "update/version_records.h"
 
 namespace ZQ::Mgr {
@@ -100,20 +103,32 @@ engine::Routine TargetResourcesUpdater::InitTargetResourcesUpdate() {
     co_await common;
     engine::Routine records = DownloadRecords::Instance().Init();
     co_await records;
-    ForgetBrokenFiles(*otherResourcesSaveInfo, sourceFolderPath);
-    ForgetBrokenFiles(*commonResourcesSaveInfo, commonFolderPath);
+    engine::Routine own = ForgetBrokenFiles(*otherResourcesSaveInfo, sourceFolderPath);
+    co_await own;
+    engine::Routine shared = ForgetBrokenFiles(*commonResourcesSaveInfo, commonFolderPath);
+    co_await shared;
 }
 
-/// After a power cut a record may be newer than the disk.
-void TargetResourcesUpdater::ForgetBrokenFiles(ResourcesSaveInfo& record, const std::string& folder) {
-    std::vector<std::string> broken;
-    record.localInfo.Each([&](const FileList::View& entry) {
-        const std::string name(entry.name);
-        if (engine::FileSize(folder + name) != entry.size) broken.push_back(name);
-    });
-    for (auto& name : broken) {
-        engine::Warn("{}{} is not what was downloaded; it will be fetched again", folder, name);
-        record.RemoveLocalInfo(name);
+/// After a power cut a record may be newer than the disk. After a start that failed all content is read.
+engine::Routine TargetResourcesUpdater::ForgetBrokenFiles(ResourcesSaveInfo& record, std::string folder) {
+    const bool thorough = StartTrial::LastOneFailed();
+    int64_t read = 0;  // since the last frame
+    const std::vector<FileList::Entry> all = record.localInfo.Snapshot();
+    for (auto& [name, info] : all) {
+        const std::string wanted = thorough ? info.Md5ToCheck() : "";
+        bool whole = engine::FileSize(folder + name) == info.size;
+        if (whole && !wanted.empty()) {
+            whole = engine::Md5Hex(engine::ReadFile(folder + name).value_or("")) == wanted;
+            read += info.size;
+        }
+        if (!whole) {
+            engine::Warn("{}{} is not what was downloaded; it will be fetched again", folder, name);
+            record.RemoveLocalInfo(name);
+            lacksFiles = true;
+        }
+        if (read < 16 << 20) continue;
+        read = 0;
+        co_await engine::NextFrame();
     }
 }
 
@@ -159,6 +174,12 @@ engine::Ptr<ThreadEvent> ThreadEvent::Copy() const {
     copy->downloadMaxCount = downloadMaxCount;
     copy->fileKVP = fileKVP;
     return copy;
+}
+
+void ThreadEvent::TellWrongSize(const engine::HttpTransfer& transfer) const {
+    if (transfer.Fault() != engine::HttpFault::Content) return;
+    GameLog::Log(Format("TargetResourcesUpdater download file {0} md5 error,server md5 id {1},local md5 is {2}",
+                        fileKVP.first, fileKVP.second.size, transfer.Received()));
 }
 
 // --- the queue ------------------------------------------------------------------------------------------------------
@@ -242,9 +263,7 @@ void TargetResourcesUpdater::OneFileDownLoadCompleted(ThreadEvent& job, const We
         GameLog::Log("TargetResourcesUpdater DownLoadCancelled " + job.fileUrl);
     } else if (!result.error.empty()) {
         engine::Log("TargetResourcesUpdater DownLoadFail:\n{}\n{}", job.fileUrl, result.error);
-        if (fault == engine::HttpFault::Content)
-            engine::Log("TargetResourcesUpdater download file {} md5 error,server md5 id {},local md5 is {}", name,
-                        info.size, result.transfer.Received());
+        job.TellWrongSize(result.transfer);
     }
     if (fault == engine::HttpFault::None) {
         targetDownloadSize = targetDownloadSize + float(info.size);
@@ -391,3 +410,13 @@ DESCRIBE(TargetResourcesUpdater) {
     type.Method<&AddScriptsEvent>("AddEvent");
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::TargetResourcesUpdater::serverJsonInfoDic);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::packcageTotalSizeDic);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::packcageDownloadSizeDic);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::events);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::curDownloadFileList);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::downLoadBytes);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::downLoadTicks);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::needDownHead);
+GROWS(ZQ::Mgr::TargetResourcesUpdater::downHeadDictJson);

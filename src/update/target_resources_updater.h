@@ -34,6 +34,8 @@ enum class DownloadStage { NotStart = 1, Downloading = 2, Pause = 3, Applying = 
 class ThreadEvent final : public engine::Counted {
 public:
     engine::Ptr<ThreadEvent> Copy() const;
+    /// Into the log, when something else came than was wanted.
+    void TellWrongSize(const engine::HttpTransfer& transfer) const;
 
     std::atomic<int32_t> dowloadSize = 0;  // bytes so far
     std::string fileUrl, filePath;
@@ -99,6 +101,7 @@ public:
     engine::Callback<void()> afterDownload;
     int32_t reRequestNum = 10;
     bool isInit = false;
+    bool lacksFiles = false;  // that were fetched once: the server's list is wanted whatever its version is
     void StartSmallBundlesDownload();
     void StopSmallBundleDownload();
     void RestartDownload();
@@ -146,7 +149,7 @@ private:
     engine::Routine AgainRequest(std::string jsonName);
     void RequestList(const std::string& jsonName);
     void OnSubJsonAsyncLoaded(WebRequest& request, const std::string& jsonName);
-    void ForgetBrokenFiles(ResourcesSaveInfo& record, const std::string& folder);
+    engine::Routine ForgetBrokenFiles(ResourcesSaveInfo& record, std::string folder);
 
     void OnUpdate();
     void DownloadOneFile(engine::Ptr<ThreadEvent> job);

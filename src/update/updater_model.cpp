@@ -6,6 +6,7 @@
 #include "core/game_const.h"
 #include "core/utility/format.h"
 #include "core/utility/putil_state.h"
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/clock.h"
 #include "engine/script/describe.h"
@@ -52,12 +53,19 @@ void UpdaterUIModel::PushMessage(UpdaterMessage message, const engine::Value& ob
         _importentMessage = Format(TextOrNothing("MSG_VERIFY_FAULT"), object);
 }
 
+/// Without folders and query: "list.json" of "http://host/cfg/list.json?v=2". Players needn't read the rest.
+static std::string ShortName(const std::string& file) {
+    return engine::NameOf(file.substr(0, std::min(file.find('?'), file.find_last_not_of('/') + 1)));
+}
+
 void UpdaterUIModel::ReportError(UpdaterErrorType type, const std::string& file, const std::string& error) {
     UpdaterModel::ReportError(type, file, error);
     _message.clear();
     _updateTime.clear();
     if (_importentMessage != errorLine_) beforeError_ = _importentMessage;
-    _importentMessage = errorLine_ = Format("<color=red>{0}({1}):{2}</color>\n", ErrorName(type), file, error);
+    const std::string name = ShortName(file);
+    _importentMessage = errorLine_ = Format("<color=red>{0}({1}):{2}</color>\n", ErrorName(type), name,
+                                            file.empty() ? error : engine::Replace(error, file, name));
 }
 void UpdaterUIModel::ForgetError() {
     if (_importentMessage == errorLine_) _importentMessage = beforeError_;

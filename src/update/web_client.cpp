@@ -3,7 +3,6 @@
 #include "core/game_log.h"
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
-#include "engine/script/limits.h"
 
 namespace ZQ::Mgr {
 
@@ -15,7 +14,8 @@ static engine::HttpRequest TimedRequest(const std::string& address, const std::s
     return request;
 }
 static std::string ErrorText(const engine::HttpTransfer& transfer) {
-    if (transfer.Fault() != engine::HttpFault::Status) return transfer.Error();
+    if (transfer.Fault() != engine::HttpFault::Status && transfer.Fault() != engine::HttpFault::Server)
+        return transfer.Error();
     return engine::Print("The remote server returned an error: ({}) {}", transfer.Status(), transfer.StatusText());
 }
 
@@ -42,12 +42,9 @@ void WebClientRe::CancelAsync() {
 }
 
 WebClientReRequest::WebClientReRequest(std::string path, std::string localPath)
-    : _path(std::move(path)), _localPath(std::move(localPath)), _error(engine::Http::RefusalToScripts(_path)) {
-    if (_error.empty()) _error = engine::RefusalToScripts(_localPath, true);
-}
+    : _path(std::move(path)), _localPath(std::move(localPath)) {}
 void WebClientReRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
-    if (!_error.empty()) return void(_state = RequestState::Error);
     engine::HttpRequest request = TimedRequest(_path, _localPath, 10000);
     request.mostBytes = 256 << 20;  // it is a list
     _www = engine::Http::Send(std::move(request));

@@ -400,6 +400,17 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
         EXPECT_EQ(placed->GetTransform().LocalPosition(), engine::vec3(1, 2, 3));
         moving->Recycle(placed);
     }
+    // Below a hidden root nothing has a place or a size of its own: it stands where a new one would.
+    for (auto mode : {SceneObjectPool::DisableMode::Position, SceneObjectPool::DisableMode::Scale}) {
+        auto rooted = ResourceManager::CreatePool(engine::Print("Root{}", int(mode)), true, mode);
+        away->GetTransform().SetLocalScale(engine::vec3(2));
+        SceneObject* dot = rooted->Instantiate("fx/dot.prefab", &away->GetTransform(), true);
+        dot->GetTransform().SetPosition({1, 2, 3});
+        rooted->Recycle(dot);
+        EXPECT_EQ(rooted->Instantiate("fx/dot.prefab", &away->GetTransform(), true), dot);
+        EXPECT_EQ(dot->GetTransform().Position(), engine::vec3(7, 7, 7));
+        EXPECT_EQ(dot->GetTransform().WorldScale(), engine::vec3(1));
+    }
     // One that died in the pool is passed over; one that may not be kept is destroyed.
     moving->Recycle(glow);
     DestroyNow(glow);

@@ -126,6 +126,15 @@ TEST_F(CameraTest, DragsTurnWithinTheLimits) {
 
 // --- settings --------------------------------------------------------------------------------------------------------
 
+TEST_F(CameraTest, TurnsToWhatIsNotAheadOnTheScreen) {
+    for (auto [place, turns] : std::vector<std::pair<vec3, bool>>{
+             {{0, 0, 20}, false}, {{20, 0, 0}, true}, {{0, 0, -5}, true}, {{0, 0, -20}, true}, {{3, 0, -200}, true}}) {
+        Send("CAMERA_AUTO_ROTATE", "{" + engine::Print("targetPosX = {}, targetPosZ = {}", place.x, place.z) + "}");
+        EXPECT_EQ(rig->needAutoRotate, turns) << place.x << ", " << place.z;
+        Send("CAMERA_AUTO_ROTATE_STOP");
+    }
+}
+
 TEST_F(CameraTest, SettingsGlideOrJump) {
     for (auto* curve :
          {&curves->dis2TimeInCVM, &curves->pos2TimeInCVM, &curves->rotateAngle2TimeInCVM, &curves->fov2TimeInCVM})
@@ -372,6 +381,19 @@ TEST_F(CameraTest, RoofsFadeAndComeBack) {
     EXPECT_NEAR(first(), 0.5f, 1e-3);
     Frame(11);
     EXPECT_EQ(first(), 1) << "also by the way under another roof";
+
+    for (bool leaps : {true, false}) {  // else a cutscene borrows the camera
+        player->GetTransform().SetPosition({0, 0, 0});
+        Frame(22);
+        EXPECT_EQ(first(), 0);
+        if (leaps) Send("RESET_ROOF_ISHIDE_VALUE"), player->GetTransform().SetPosition({30, 0, 0});
+        if (!leaps) rig->SetEnabled(false);
+        Frame();
+        EXPECT_EQ(first(), 1) << "nobody is under it any more";
+    }
+    rig->SetEnabled(true);
+    Frame(2);
+    EXPECT_NEAR(first(), 0.9f, 1e-3) << "it fades anew";
 }
 
 // --- shakes ----------------------------------------------------------------------------------------------------------

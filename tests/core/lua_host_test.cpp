@@ -69,6 +69,15 @@ TEST_F(LuaHost, ErrorsAreLoggedOnceAndGiveTheEmptyValue) {
     // The wrong kind of result, too.
     EXPECT_EQ(game.Facade().CallLua<int>("type", 3), 0);
     EXPECT_EQ(game.Logged().size(), 1u);
+    // Scripts give arguments one by one, or as the list of all.
+    EXPECT_EQ(Run(R"(function join(...) return table.concat({ select('#', ...), ... }, ' ') end
+                     local host, all = ZQ.AppFacade.luaManager, {}
+                     for i, given in ipairs { {}, { 7 }, { 7, 'x' }, { { 1, 2, 3, 4 } }, { 7, 8, 9 } } do
+                         all[i] = host:CallFunction('join', unpack(given))[1]
+                     end
+                     return table.concat(all, ', '))")
+                  .Text(),
+              "0, 1 7, 2 7 x, 4 1 2 3 4, 3 7 8 9");
     // From scripts: counts of arguments, and the client's own errors, with their place.
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.AppFacade.instance:HasCommand() end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("invalid arguments to method: ZQ.Core.Facade.HasCommand"));

@@ -3,6 +3,7 @@
 
 #include <thread>
 
+#include "core/lua_manager.h"
 #include "core/profiler.h"
 #include "diagnostics/debug_panel.h"
 #include "diagnostics/debugger_win.h"
@@ -12,6 +13,7 @@
 #include "engine/gui/text_gui.h"
 #include "engine/phone/phone.h"
 #include "engine/script/describe.h"
+#include "platform/small_managers.h"
 #include "support/game_test.h"
 
 using testing::HasSubstr;
@@ -157,6 +159,22 @@ TEST_F(PanelTest, FactsFollowThePhone) {
 
 // --- the older debugger ---------------------------------------------------------------------------------------------
 
+TEST_F(PanelTest, TheLastPlaceStaysThoughScriptsHearOfIt) {
+    game.StartScripts("function main() ZQ.AppFacade.instance:RegisterLuaCommand({'ON_LOCATION_CHANGED'}) end");
+    game.Add("ZQ.Mgr.AndroidReceiver");
+    ZQ::AppFacade::androidReceiver()->OnLocationChanged("31.25,121.5");
+    EXPECT_THAT(Draw("DebugLocationInputInfomationPanel"), HasSubstr("Longitude: | 121.5\nLatitude: | 31.25"));
+}
+
+TEST_F(PanelTest, TheLevelOfAFirstStartIsKnown) {
+    game.StartScripts(R"(zq = {} zq.quality = {levels = {"fine", "middle", "plain"}, number = function(level)
+        return ({fine = 1, plain = 3})[level] or 2 end})");
+    ZQ::Mgr::LuaResManager::initialized = true;
+    EXPECT_THAT(Draw("DebugQualityInfomationPanel"), HasSubstr("Current Quality Level: | middle"));
+    game.Lua().DoString("zq.quality.level = 'fine'");
+    EXPECT_THAT(Draw(""), HasSubstr("Current Quality Level: | fine"));
+}
+
 struct DebuggerWinTest : testing::Test {
     DebuggerWinTest() {
         window = game.world.NewObject("Debugger")->AddComponent<DebuggerWin>();
@@ -170,6 +188,19 @@ struct DebuggerWinTest : testing::Test {
     engine::TextGui gui;
     DebuggerWin* window;
 };
+
+TEST_F(DebuggerWinTest, ListensWhileItIsAllowed) {
+    engine::Log("heard");
+    window->AllowDebugging = false;
+    game.Frames(1);
+    engine::Log("not heard");
+    window->AllowDebugging = true;
+    game.Frames(1);
+    Draw();
+    gui.Press("FPS:0");
+    Draw();
+    EXPECT_THAT(Draw(), HasSubstr("Info [1]"));
+}
 
 TEST_F(DebuggerWinTest, ListsAndFiltersTheLog) {
     engine::Log("plain");

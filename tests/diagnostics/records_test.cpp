@@ -174,19 +174,22 @@ TEST(RemoteLogTest, SendsALineOfEachKind) {
 
 TEST(MainThreadDeadDetectorTest, NamesWhatHangs) {
     GameTest game;
-    MainThreadDeadDetector::period = std::chrono::milliseconds(400);
+    MainThreadDeadDetector::period = std::chrono::hours(1);  // the test looks itself
     MainThreadDeadDetector::OnMethod("quick");
-    for (int i = 0; i < 60; ++i) {
+    auto* watchdog = game.world.FindComponent<MainThreadDeadDetector>();
+    for (int i = 0; i < 3; ++i) {
         game.Frames(1);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        watchdog->Look();
     }
     EXPECT_FALSE(engine::FileExists(MainThreadDeadDetector::LogFile()));
     MainThreadDeadDetector::OnMethod("bag.sort");
-    const auto told = [] { return ReadFile(MainThreadDeadDetector::LogFile()).value_or("").size(); };
-    for (int i = 0; i < 1000 && told() < 12; ++i)  // the second line follows the first one's error
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_THAT(ReadFile(MainThreadDeadDetector::LogFile()).value_or(""), MatchesRegex("(bag.sort\n)+"));
+    watchdog->Look();
+    watchdog->Look();
+    EXPECT_EQ(ReadFile(MainThreadDeadDetector::LogFile()).value_or(""), "bag.sort\nbag.sort\n");
     EXPECT_THAT(game.Logged(engine::LogLevel::Error), testing::Contains("bag.sort"));
+    game.Frames(1);
+    watchdog->Look();
+    EXPECT_THAT(game.Logged(engine::LogLevel::Error), testing::IsEmpty());
     game.world.Shutdown();
     MainThreadDeadDetector::period = std::chrono::seconds(3);
 }

@@ -12,7 +12,10 @@
 #include "effects/controllers/weapon_trail.h"
 #include "effects/controllers/whirl_weapon.h"
 #include "effects/view/range_views.h"
+#include "engine/animation/clip_player.h"
 #include "engine/base/random.h"
+#include "engine/graphics/mesh_renderer.h"
+#include "engine/scene/template.h"
 #include "engine/scene/world.h"
 
 /// Controllers of skill effects, each with a few objects and a stepped clock.
@@ -90,6 +93,51 @@ TEST_F(Controllers, CopiesRiseAndHomeIn) {
     EXPECT_EQ(shown(), 0) << "all have arrived";
     Frames(25);
     EXPECT_GE(over, 1) << "whoever waits hears of the end, though its copies ended long before";
+}
+
+TEST_F(Controllers, ABladesOwnClipEndsWithItsLeap) {
+    auto* blade = engine::Template::FromJson(world,
+                                             engine::Json::Parse(R"({"name": "blade", "components": [
+        {"type": "engine.ClipPlayer"}, {"type": "AKaMoSi", "effectTra": "Ball", "animation": ".", "startCtrlTime": 0.25}],
+        "children": [{"name": "Ball"}]})",
+                                                                 ""),
+                                             "blade");
+    auto* player = engine::Instantiate(*blade->Root())->GetComponent<engine::ClipPlayer>();
+    Frames(2);
+    EXPECT_TRUE(player->Enabled());
+    Frames(2);
+    EXPECT_FALSE(player->Enabled());
+}
+
+TEST_F(Controllers, PiecesWithoutAWayAreSeen) {
+    auto* piece = Object("dragon", vec3(0), Object("root"));
+    auto* renderer = piece->AddComponent<engine::MeshRenderer>();
+    auto* flight = Make<HeiLongBo>(piece);
+    piece->SetActive(true);
+    EXPECT_TRUE(renderer->Enabled());
+    flight->datas = {{0, {{0, 0, 1}, {0, 0, 2}}}};
+    piece->SetActive(false), piece->SetActive(true);
+    EXPECT_FALSE(renderer->Enabled()) << "until its first point";
+    flight->datas.clear();
+    piece->SetActive(false), piece->SetActive(true);
+    EXPECT_TRUE(renderer->Enabled());
+}
+
+TEST_F(Controllers, WhoFellComesBackOnce) {
+    auto* body = Object("body", {15, 20, 0});
+    auto* fall = body->AddComponent<VornkeepMonsterDieCtrl>();
+    auto place = [&] { return body->GetTransform().Position(); };
+    fall->Reset();
+    EXPECT_EQ(place(), vec3(15, 20, 0)) << "it hasn't fallen";
+    fall->SetFlyInfo();
+    Frames(15);
+    EXPECT_LT(place().y, 10);
+    body->SetActive(false);
+    fall->Reset();
+    EXPECT_EQ(place(), vec3(15, 20, 0));
+    body->GetTransform().SetPosition({1, 2, 3});
+    fall->Reset();
+    EXPECT_EQ(place(), vec3(1, 2, 3));
 }
 
 TEST_F(Controllers, DontFollowATargetIntoItsPool) {

@@ -4,6 +4,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "core/utility/scene_helpers.h"
 #include "effect_world.h"
 #include "effects/view/scene_effect_view.h"
 #include "effects/view/screen_effect_view.h"
@@ -28,7 +29,7 @@ protected:
 };
 
 TEST_F(EffectViewTest, TheyWaitPlayAndGoBackToTheirPool) {
-    Transform* instance = Play("a", "duration = 0.25, instanceId = 7");
+    Transform* instance = Play("a", "duration = '0.25', instanceId = '7'");  // as freely as scripts write
     ASSERT_TRUE(instance);
     EXPECT_EQ(view->GetEffect(7), instance);
     EXPECT_EQ(Play("late", "delay = 0.15, duration = 0.1"), nullptr);
@@ -238,6 +239,29 @@ TEST_F(EffectViewTest, ScreenLayers) {
     EXPECT_THAT(game.Logged(), testing::Contains(HasSubstr("Invalid screen effect! late")));
     screen->KillAllEffect();
     EXPECT_FALSE(screen->basicLayer);
+}
+
+TEST_F(EffectViewTest, ScriptsAskCurvesForTheirValues) {
+    owner->AddComponent<Utility::AnimationData>()->curve = engine::Curve::Line(0, 1, 1, 3);
+    game.Lua().lua()->Globals().Set("owner", owner);
+    const char* ask = "return engine.Curve.Evaluate(SkillUtility.GetCurve(owner), 0.5)";
+    EXPECT_EQ(game.Lua().lua()->DoString(ask).at(0).Number(), 2);
+}
+
+TEST_F(EffectViewTest, ScreenEffectsFadeInTheirOwnColours) {
+    auto* renderer = owner->AddComponent<engine::MeshRenderer>();
+    renderer->SetSharedMaterial(engine::Material::Make("SRP/Effect/Particle"));
+    renderer->OwnMaterial()->SetColor("_TintColor", {1, 1, 1, 0.5f});
+    auto alpha = [&] { return renderer->SharedMaterial()->GetColor("_TintColor").a; };
+    auto* fade = owner->AddComponent<EffectFade>();
+    fade->Play(1, 0, 0.2f);
+    Frames(4);
+    EXPECT_EQ(alpha(), 0);
+    owner->SetActive(false);
+    EXPECT_EQ(alpha(), 0.5f) << "whoever gets the instance next";
+    owner->SetActive(true);
+    fade->Play(0, 1, 0);
+    EXPECT_EQ(alpha(), 0.5f);
 }
 
 TEST_F(EffectViewTest, AnotherLightWhileASkillPlays) {

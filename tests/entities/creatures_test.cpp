@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "assets/task_queue.h"
+#include "camera/movement/player_motor_view.h"
 #include "engine/animation/animator.h"
 #include "entity_test.h"
 #include "presentation/animator_view.h"
@@ -219,6 +220,11 @@ TEST(EntityMainPlayer, ANewOneTakesThePlaceOfTheLast) {
     EXPECT_EQ(test.Said(), "");
     EXPECT_EQ(EntityMainPlayer::p, second);
     EXPECT_EQ(second->GetSkillData<int>(1, "range", 5), 0);  // no script answers: not the fallback
+    test.Lua().Globals().Set("player", second.Get());
+    for (const char* offset : {"0.5, 1", "{ x = 0.5, y = 1 }", "{ 0.5, 1 }"}) {
+        test.Lua().DoString("player:SetSpeedOffset(" + std::string(offset) + ")");
+        EXPECT_EQ(std::exchange(second->playerMotorView()->_speedOffset, {}), engine::vec2(0.5f, 1)) << offset;
+    }
     second->SetFaceTo(40), second->DeltaFaceTo(-50);
     EXPECT_NEAR(second->GetFaceTo(), 350, 1e-3);
     second->OnDestroyEntity();

@@ -2,6 +2,7 @@
 
 #include "camera/camera_view.h"
 #include "engine/animation/animator.h"
+#include "engine/graphics/mesh_renderer.h"
 #include "engine/physics/puppet.h"
 #include "entity_test.h"
 #include "presentation/animator_view.h"
@@ -121,8 +122,12 @@ TEST_F(ModelParts, WhoIsBittenDropsWhereTheBiterEnds) {
     auto* boss = Make<EntityMonster>("{ id = 1, position = { x = 7, y = 0, z = 0 } }");
     auto* victim = Make<EntityPlayer>("{ id = 2 }");
     Dress(*boss, {{"mouth", {0, 3, 0}}});
+    auto* hair = Dress(*victim, {})->AddComponent<engine::MeshRenderer>();
+    hair->Values().SetColor("_Color", {1, 0, 0, 1});
     victim->StartBitten(boss, "mouth");
     EXPECT_FALSE(victim->Owner().Active());
+    auto* copy = boss->Owner().GetComponentBelow<engine::MeshRenderer>();
+    EXPECT_EQ(copy->Values().GetVector("_Color"), vec4(1, 0, 0, 1)) << "in his colours";
     Undress(*boss);
     EXPECT_EQ(vec3(victim->StopBitten()), vec3(7, 3, 0));
     EXPECT_TRUE(victim->Owner().Active());

@@ -6,8 +6,6 @@
 #include "assets/resources_manager.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
-#include "core/splash_video.h"
-#include "core/start_scenes.h"
 #include "core/ui_view.h"
 #include "core/utility/putil_state.h"
 #include "engine/base/codec.h"
@@ -20,6 +18,8 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "launch/init_scene_entry.h"
+#include "launch/splash_video.h"
+#include "launch/start_scenes.h"
 #include "launch/start_up.h"
 #include "support/game_test.h"
 #include "update/download_record.h"
@@ -154,7 +154,7 @@ TEST_F(Start, ABrokenScriptEndsTheLaunchWithItsReason) {
     EXPECT_TRUE(RunUntil("the scripts did not start"));
     EXPECT_THAT(all, Contains(HasSubstr("attempt to index global 'nothing'")));
     EXPECT_FALSE(Mgr::LuaResManager::initialized);
-    EXPECT_THAT(Told(game.world), AllOf(HasSubstr("main.lua:1"), HasSubstr("install the client again")));
+    EXPECT_THAT(Told(game.world), AllOf(HasSubstr("main.lua:1"), HasSubstr("mends damaged files")));
 }
 
 TEST_F(Start, TheDevicesLimitsHaveDefaults) {
@@ -262,6 +262,15 @@ TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
     ClientSettings::Set({});
     Utility::PUtilState::channelId = -1;
     Utility::GameLog::SetSendErrorReport(false);
+}
+
+TEST_F(Start, TheGamesOwnTextsLieOverThoseOfAllGames) {
+    game.world.Get<engine::Resources>().folder = package + "/resources";
+    const std::string texts = package + "/resources/Data/updaterLanguage";
+    engine::WriteFile(texts + ".base.json", R"({"BTN_OK": "OK", "BTN_CANCEL": "Cancel"})");
+    engine::WriteFile(texts + ".json", "{\"BTN_OK\": \"Fine\",  // the game's word\n}");
+    EXPECT_THAT(SceneEntry::InitSceneEntry().GetUpdaterLanguages(),
+                ElementsAre(testing::Pair("BTN_CANCEL", "Cancel"), testing::Pair("BTN_OK", "Fine")));
 }
 
 TEST_F(Start, TheSplashWaitsForThePhone) {

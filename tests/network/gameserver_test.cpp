@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include <filesystem>
 #include <limits>
 #include <random>
 #include <set>
+#include <sstream>
 
 #include "engine/base/files.h"
 #include "engine/base/json.h"
@@ -20,54 +22,101 @@ namespace {
 /// The real program, on a free port, with keys of its own.
 class GameServerProcess {
 public:
-    /// With a world of its own, as world.json would have it, or with that one; and with bags that it has kept.
+    /// With a world of its own, as world.json would have it, or with that one; and with bags that it has kept. The items
+    /// are those of world.json.
     explicit GameServerProcess(const std::string& world = "", const std::string& bags = "{}") {
         std::filesystem::remove_all(folder);
-        const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "gameserver";
-        const std::string keys = folder + "/keys.json", settings = folder + "/settings.json",
-                          portFile = folder + "/port";
-        engine::WriteFile(settings, "{\"other\": 1}");
-        const std::string worldFile = world.empty() ? "servers/gameserver/world.json" : folder + "/world.json";
-        if (!world.empty()) engine::WriteFile(worldFile, world);
-        const std::string bagFile = folder + "/bags.json";
+        engine::WriteFile(folder + "/settings.json", "{\"other\": 1}");
+        const std::string known = "servers/gameserver/world.json";
+        engine::Json data =
+            engine::Json::Parse(engine::ReadFile(known).value_or(""), known, engine::JsonRules::Written);
+        if (!world.empty()) {
+            const engine::Json items = data["items"];
+            data = engine::Json::Parse(world, "the test's world");
+            data.Set("items", items);
+        }
+        engine::WriteFile(folder + "/world.json", data.Compact());
         engine::WriteFile(bagFile, bags);
-        const char* arguments[] = {program.c_str(),
-                                   "--port",
-                                   "0",
-                                   "--port-file",
-                                   portFile.c_str(),
-                                   "--keys",
-                                   keys.c_str(),
-                                   "--client-settings",
-                                   settings.c_str(),
-                                   "--world",
-                                   worldFile.c_str(),
-                                   "--bags",
-                                   bagFile.c_str(),
-                                   nullptr};
-        EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
+        Start();
+    }
+    ~GameServerProcess() {
+        Stop();
+        std::filesystem::remove_all(folder);
+    }
+
+    /// Once more, with all that it has kept.
+    void Restart() {
+        Stop();
+        Start();
+    }
+    /// How it ends by itself that can't begin: its exit code.
+    int TryToStart() {
+        Stop();
+        Spawn();
+        int status = 0;
+        waitpid(std::exchange(process, 0), &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+    /// It can't open more than so many at a time.
+    void LimitFiles(rlim_t count) const {
+        const rlimit limit{count, count};
+        EXPECT_EQ(prlimit(process, RLIMIT_NOFILE, &limit, nullptr), 0);
+    }
+    /// Seconds of the processor that it has taken.
+    double Work() const {
+        std::istringstream stat(engine::ReadFile("/proc/" + std::to_string(process) + "/stat").value_or(""));
+        std::string skipped;
+        for (int i = 0; i < 13; ++i) stat >> skipped;
+        double user = 0, system = 0;
+        stat >> user >> system;
+        return (user + system) / double(sysconf(_SC_CLK_TCK));
+    }
+
+    const std::string folder = std::filesystem::temp_directory_path() / ("gameserver_test" + std::to_string(getpid()));
+    const std::string bagFile = folder + "/bags.json";
+    uint16_t port = 0;
+    std::string clientPrivateKey, serverPublicKey;
+
+private:
+    void Spawn() {
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "gameserver";
+        std::vector<std::string> words{program,
+                                       "--port-file",
+                                       folder + "/port",
+                                       "--keys",
+                                       folder + "/keys.json",
+                                       "--client-settings",
+                                       folder + "/settings.json",
+                                       "--world",
+                                       folder + "/world.json",
+                                       "--bags",
+                                       bagFile};
+        std::vector<char*> arguments;
+        for (std::string& word : words) arguments.push_back(word.data());
+        arguments.push_back(nullptr);
+        std::filesystem::remove(folder + "/port");
+        EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, arguments.data(), environ), 0);
+    }
+    void Start() {
+        Spawn();
+        port = 0;
         for (int i = 0; i < 20000 && port == 0; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            port = uint16_t(std::atoi(engine::ReadFile(portFile).value_or("").c_str()));
+            port = uint16_t(std::atoi(engine::ReadFile(folder + "/port").value_or("").c_str()));
         }
+        const std::string settings = folder + "/settings.json";
         const auto json = engine::Json::Parse(engine::ReadFile(settings).value_or("{}"), settings);
         EXPECT_EQ(json["other"].Int(), 1);
         clientPrivateKey = json["network"]["clientPrivateKey"].Text();
         serverPublicKey = json["network"]["serverPublicKey"].Text();
     }
-    ~GameServerProcess() {
+    void Stop() {
+        if (process == 0) return;
         kill(process, SIGTERM);
         int status = 0;
-        waitpid(process, &status, 0);
+        waitpid(std::exchange(process, 0), &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << "the server ended by itself: " << status;
-        std::filesystem::remove_all(folder);
     }
-
-    const std::string folder = std::filesystem::temp_directory_path() / ("gameserver_test" + std::to_string(getpid()));
-    uint16_t port = 0;
-    std::string clientPrivateKey, serverPublicKey;
-
-private:
     pid_t process = 0;
 };
 
@@ -104,15 +153,32 @@ public:
         ASSERT_TRUE(UntilEvent("NET_CONNECTED 0"));
         Tell(world::HELLO, world::Hello());
         SetAesPriviteKey(Next<world::SessionKey>(world::SESSION_KEY).key());
+        LogIn(name, key);
+    }
+    void LogIn(const std::string& name, const std::string& key) {
         world::Login login;
         login.set_name(name);
         login.set_key(key);
         Tell(world::LOGIN, login);
     }
+    /// As a failing network does: the server keeps the player for a while.
+    void CutLine() {
+        world::Leave leave;
+        leave.set_reset(true);
+        Tell(world::LEAVE, leave);
+        EXPECT_TRUE(Until([&] { return !events.empty() && events.back().starts_with("NET_DISCONNECTED"); }));
+    }
+    void Wait(int milliseconds) {
+        Until([] { return false; }, milliseconds);
+    }
 
 private:
     size_t read = 0;
 };
+
+const std::string taken = "this name is taken, and opens on its own player's device only. Another one is free";
+/// Nothing but a town.
+const std::string town = R"({"maps": {"town": {"from": [-900, -900], "to": [900, 900], "arrival": [0, 0, 0]}}})";
 
 std::string ReasonFor(Visitor& visitor, world::Code code) {
     return visitor
@@ -128,21 +194,20 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         const bool tcp = way == "TCP";
         Visitor anna(server), bert(server);  // Bert keeps to TCP: a program has one UDP connection at a time
         anna.SetKcpEnable(way == "KCP");
-        anna.Enter(server.port, tcp, "Anna", way == "UDP" ? "::1" : "127.0.0.1");
+        anna.Enter(server.port, tcp, "Anna" + way, way == "UDP" ? "::1" : "127.0.0.1");
         anna.SetKcpEnable(false);
         const uint64_t id = anna.Next<world::Welcome>(world::WELCOME).id();
-        EXPECT_EQ(anna.Next<world::Spawn>(world::SPAWN).name(), "Anna");
+        EXPECT_EQ(anna.Next<world::Spawn>(world::SPAWN).name(), "Anna" + way);
         world::Spawn item = anna.Next<world::Spawn>(
             world::SPAWN, [](const world::Spawn& spawn) { return spawn.kind() == world::ITEM; });
         EXPECT_EQ(anna.Next<world::Bag>(world::BAG).items(0).name(), "Honey cake");
 
-        bert.Enter(server.port, true, "anna");
-        EXPECT_EQ(ReasonFor(bert, world::LOGIN), "somebody else has this name");
-        world::Login login;
-        login.set_name("Bert");
-        bert.Tell(world::LOGIN, login);
+        bert.Enter(server.port, true, "anna" + way);
+        EXPECT_EQ(ReasonFor(bert, world::LOGIN), taken);
+        bert.LogIn("Bert" + way, "");
         bert.Next<world::Welcome>(world::WELCOME);
-        anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.name() == "Bert"; });
+        anna.Next<world::Spawn>(world::SPAWN,
+                                [](const world::Spawn& spawn) { return spawn.name().starts_with("Bert"); });
 
         // Creatures walk by themselves. Each may be on a long way just now, of which she has heard already.
         const auto walks = [](const auto& packet) {
@@ -155,7 +220,7 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         say.set_text("hello");
         anna.Tell(world::SAY, say);
         const auto heard = bert.Next<world::Say>(world::SAY, [&](const world::Say& said) { return said.id() == id; });
-        EXPECT_EQ(heard.name() + ": " + heard.text(), "Anna: hello");
+        EXPECT_EQ(heard.name() + ": " + heard.text(), "Anna" + way + ": hello");
         anna.Tell(world::SAY, say);
         EXPECT_EQ(ReasonFor(anna, world::SAY), "not so fast");
         say.set_text("hello\nBert  I am off");
@@ -248,8 +313,8 @@ TEST(GameServer, ABlowMeetsWhomItReachesAndNobodyElse) {
     anna.Next<world::Say>(world::SAY, [](const world::Say& said) { return said.name() == "Bert"; });
 }
 
-TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
-    const GameServerProcess server(R"({
+TEST(GameServer, AKeyAloneGivesBackWhatAPlayerOwnsAndHisName) {
+    GameServerProcess server(R"({
         "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]}},
         "things": [{"item": 4, "map": "town", "at": [0, 0]}]})");
     const auto bag = [](Visitor& visitor) {
@@ -257,10 +322,6 @@ TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
         const auto message = visitor.Next<world::Bag>(world::BAG);
         for (const world::Item& item : message.items()) text += item.name() + " " + std::to_string(item.count()) + "; ";
         return text;
-    };
-    const auto leave = [](Visitor& visitor) {
-        visitor.Tell(world::LEAVE, world::Leave());
-        visitor.Until([] { return false; }, 300);
     };
     Visitor anna(server), thief(server), again(server);
     anna.Enter(server.port, true, "Anna");
@@ -281,13 +342,135 @@ TEST(GameServer, AKeyGivesBackWhatAPlayerOwnsAndHisNameDoesNot) {
     herb.set_money(true);
     anna.Tell(world::BUY, herb);
     EXPECT_EQ(anna.Next<world::Order>(world::ORDER).price(), 12);
-    leave(anna);
+    anna.CutLine();
 
+    // Neither in that minute nor ever after does anybody else get her name, however he writes it.
     thief.Enter(server.port, true, "Anna");
+    EXPECT_EQ(ReasonFor(thief, world::LOGIN), taken);
+    server.Restart();
+    thief.ClosePeer();
+    thief.Enter(server.port, true, "anna", "127.0.0.1", "no key");
+    EXPECT_EQ(ReasonFor(thief, world::LOGIN), taken);
+    for (const std::string name : {"An\u200bna", "\u00adAnna\ufe0f", "Anna\u3000"}) {
+        thief.LogIn(name, "");
+        EXPECT_EQ(ReasonFor(thief, world::LOGIN), taken) << name;
+    }
+    thief.LogIn("\u200b\u3164", "");
+    EXPECT_EQ(ReasonFor(thief, world::LOGIN), "a name has 1 to 16 characters");
+    thief.LogIn("Bert", key);  // a key opens one name
     EXPECT_EQ(bag(thief), "Honey cake 2; ");
-    leave(thief);
-    again.Enter(server.port, true, "Anna", "127.0.0.1", key);
+    again.Enter(server.port, true, "anna", "127.0.0.1", key);
     EXPECT_EQ(bag(again), "Honey cake 2; Healing herb 1; ");
+}
+
+TEST(GameServer, BagsThatCantBeReadOrWrittenArentLost) {
+    GameServerProcess server(town);
+    for (const std::string damaged : {"", "null", "[]", R"({"a key": 5})", R"({"a key": {"name": "Anna")"}) {
+        engine::WriteFile(server.bagFile, damaged);
+        EXPECT_EQ(server.TryToStart(), 1) << damaged;
+        EXPECT_EQ(engine::ReadFile(server.bagFile), damaged);
+    }
+    std::filesystem::remove(server.bagFile);
+    std::filesystem::create_directory(server.bagFile);
+    EXPECT_EQ(server.TryToStart(), 1) << "a file that can't be read";
+
+    engine::Delete(server.bagFile);
+    engine::WriteFile(server.bagFile, R"({"a key": {"name": "Anna", "errands": 0, "things": [[2, 1], [77, 5]]}})");
+    server.Restart();
+    const std::string inTheWay = server.bagFile + ".unfinished";  // as if the disk were full
+    std::filesystem::create_directory(inTheWay);
+    Visitor bert(server);
+    bert.Enter(server.port, true, "Bert");
+    bert.Next<world::Bag>(world::BAG);
+    const auto kept = [&] { return engine::ReadFile(server.bagFile).value_or(""); };
+    EXPECT_EQ(kept().find("Bert"), std::string::npos);
+    std::filesystem::remove(inTheWay);
+    EXPECT_TRUE(bert.Until([&] { return kept().find("Bert") != std::string::npos; }));
+    EXPECT_NE(kept().find("[77, 5]"), std::string::npos) << "things that this world doesn't know are thrown away";
+}
+
+TEST(GameServer, WhoSendsTooMuchHarmsNobodyElse) {
+    const GameServerProcess server(town);
+    Visitor anna(server), bert(server);
+    bert.Enter(server.port, true, "Bert");
+    bert.Next<world::Bag>(world::BAG);
+    anna.Enter(server.port, true, "Anna");
+    const uint64_t id = anna.Next<world::Welcome>(world::WELCOME).id();
+    anna.Next<world::Bag>(world::BAG);
+
+    world::Say say;
+    say.set_text("hello");
+    say.GetReflection()->MutableUnknownFields(&say)->AddLengthDelimited(15, std::string(20000, 'x'));
+    anna.Tell(world::SAY, say);
+    bert.Next<world::Say>(world::SAY);
+    EXPECT_LT(bert.packets.back().body.size(), 100u) << "he hears more than was said";
+    say.GetReflection()->MutableUnknownFields(&say)->AddLengthDelimited(15, std::string(80000, 'x'));
+    anna.Tell(world::SAY, say);
+    EXPECT_EQ(ReasonFor(anna, world::SAY), "the message is too long");
+
+    // The others hear of each change at most 20 times a second, and of the last one always.
+    const size_t before = bert.packets.size();
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 1; i <= 500; ++i) {
+        world::Move move;
+        move.mutable_position()->set_x(float(i) * 0.01f);
+        anna.Tell(world::MOVE, move);
+        world::Ride ride;
+        ride.set_mount(i);
+        anna.Tell(world::RIDE, ride);
+        world::Look look;
+        (*look.mutable_look())["hair"] = i;
+        anna.Tell(world::LOOK, look);
+    }
+    bert.Next<world::Look>(world::LOOK, [](const auto& one) { return one.look().at("hair") == 500; });
+    const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - begin;
+    EXPECT_LT(double(bert.packets.size() - before), 3 * (passed.count() * 20 + 2));
+    float x = 0;
+    int32_t mount = 0;
+    for (const auto& packet : bert.packets) {
+        if (world::Move move; packet.code == world::MOVE && move.ParseFromString(packet.body)) x = move.position().x();
+        if (world::Ride ride; packet.code == world::RIDE && ride.ParseFromString(packet.body)) mount = ride.mount();
+    }
+    EXPECT_EQ(x, 5.0f);
+    EXPECT_EQ(mount, 500);
+
+    for (int i = 1; i <= 20; ++i) {  // 200 m in a moment
+        world::Move leap;
+        leap.mutable_position()->set_z(float(i) * 10);
+        anna.Tell(world::MOVE, leap);
+    }
+    const auto back = anna.Next<world::Move>(world::MOVE, [&](const auto& move) { return move.id() == id; });
+    EXPECT_LT(back.position().z(), 40);
+}
+
+TEST(GameServer, WhoSaysNothingKeepsNobodyOut) {
+    GameServerProcess server(town);
+    std::vector<int> silent;
+    const auto knock = [&](int times) {
+        const sockaddr_in address{
+            .sin_family = AF_INET, .sin_port = htons(server.port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+        while (times-- > 0) {
+            silent.push_back(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0));
+            connect(silent.back(), reinterpret_cast<const sockaddr*>(&address), sizeof address);
+        }
+    };
+    server.LimitFiles(100);
+    Visitor anna(server);
+    for (int i = 0; i < 20; ++i) {
+        knock(10);
+        anna.Wait(20);  // the server lets them in
+    }
+    anna.Enter(server.port, true, "Anna");
+    anna.Next<world::Welcome>(world::WELCOME);
+
+    server.Restart();
+    server.LimitFiles(15);  // room for a handful: the others wait at the door
+    knock(15);
+    anna.Wait(200);
+    const double before = server.Work();
+    anna.Wait(2000);
+    EXPECT_LT(server.Work() - before, 0.7) << "it spins";
+    for (const int socket : silent) close(socket);
 }
 
 TEST(GameServer, ErrandsStayWithTheBagAndCountForAllWhoHelped) {
@@ -295,7 +478,7 @@ TEST(GameServer, ErrandsStayWithTheBagAndCountForAllWhoHelped) {
         "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]},
                  "cave": {"from": [-90, -90], "to": [90, 90], "arrival": [60, 60, 0], "seeds": [[7, 61, 60], [8, 60, 61]]}},
         "portals": [{"name": "In", "map": "town", "at": [0, -3, 0], "to": "cave"}],
-        "people": [{"name": "Mira", "map": "town", "model": 1, "way": [[1, 1]]},
+        "people": [{"name": "Mira", "map": "town", "model": 1, "way": [[1, 12]]},
                    {"name": "Tobin", "map": "town", "model": 1, "way": [[1, -1]], "faints": 30}],
         "skills": {"1": {}},
         "monsters": {"warden": {"name": "Warden", "model": 1, "health": 30, "strolls": 0, "damage": [0, 0], "drops": [1]}},
@@ -354,11 +537,9 @@ TEST(GameServer, ErrandsStayWithTheBagAndCountForAllWhoHelped) {
     EXPECT_EQ(done(bert), 2);  // he came to help, too
 
     strike(anna);
+    anna.CutLine();  // it counts for her all the same
     for (int i = 0; i < 3; ++i) strike(bert);
-    EXPECT_EQ(done(anna), 3);
     EXPECT_EQ(done(bert), 3);
-    anna.Tell(world::LEAVE, world::Leave());
-    anna.Until([] { return false; }, 300);
     again.Enter(server.port, true, "Anna", "127.0.0.1", key);
     EXPECT_EQ(done(again), 3);
     const auto bag = again.Next<world::Bag>(world::BAG);
@@ -411,7 +592,7 @@ TEST(GameServer, FriendsArePaidTogetherAndHearOneAnotherEverywhere) {
         "looks": [{"model": 101, "hair": 1}, {"model": 101, "hair": 2}, {"model": 101, "hair": 3}],
         "monsters": {"post": {"name": "Post", "model": 1, "health": 60, "ring": 4, "strolls": 0, "damage": [0, 0], "drops": [4], "leaves": 2}},
         "herds": [{"monster": "post", "map": "town", "at": [0, 2]}]})");
-    Visitor anna(server), bert(server), cara(server);
+    Visitor anna(server), bert(server), cara(server), dora(server), back(server);
     std::set<int32_t> hair;
     uint64_t post = 0, portal = 0;
     for (const auto& [name, visitor] : {std::pair("Anna", &anna), {"Bert", &bert}, {"Cara", &cara}}) {
@@ -425,13 +606,19 @@ TEST(GameServer, FriendsArePaidTogetherAndHearOneAnotherEverywhere) {
 
     world::Attack attack;
     attack.set_target(post);
+    dora.Enter(server.port, true, "Dora");  // she helps, and her line is cut
+    const std::string key = dora.Next<world::Welcome>(world::WELCOME).key();
+    dora.Tell(world::ATTACK, attack);
+    dora.Next<world::Hit>(world::HIT);
+    dora.CutLine();
     for (int health = 60; health > 0;) {
         for (Visitor* visitor : {&anna, &bert}) visitor->Tell(world::ATTACK, attack);
         anna.Until([] { return false; }, 350);
         for (const auto& packet : anna.packets)
             if (world::Hit hit; packet.code == world::HIT && hit.ParseFromString(packet.body)) health = hit.health();
     }
-    for (Visitor* visitor : {&anna, &bert}) {
+    back.Enter(server.port, true, "Dora", "127.0.0.1", key);
+    for (Visitor* visitor : {&anna, &bert, &back}) {
         const auto share = visitor->Next<world::Share>(world::SHARE);
         ASSERT_EQ(share.items_size(), 1);
         EXPECT_EQ(share.items(0).name() + " " + std::to_string(share.items(0).count()), "Silver coin 24");
@@ -440,7 +627,8 @@ TEST(GameServer, FriendsArePaidTogetherAndHearOneAnotherEverywhere) {
     world::Go go;
     go.set_portal(portal);
     bert.Tell(world::GO, go);
-    const auto travel = anna.Next<world::Travel>(world::TRAVEL, [](const auto& one) { return !one.joins(); });
+    const auto travel =
+        anna.Next<world::Travel>(world::TRAVEL, [](const auto& one) { return one.name() == "Bert" && !one.joins(); });
     EXPECT_EQ(travel.name() + " " + travel.map(), "Bert wood");
     world::Say say;
     say.set_text("hello");

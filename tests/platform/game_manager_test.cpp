@@ -263,8 +263,11 @@ TEST_F(GameManagerTest, ServerTimeGoesOnFromTheLastMessage) {
 
 TEST_F(GameManagerTest, ReachabilityIsToldOnChangeEveryThreeSeconds) {
     Manager();
-    std::vector<int> frames;  // in which it was told, a quarter of a second each
-    for (int frame = 1; frame <= 20; ++frame) {
+    phone.Call("InitAddObserverNetWorkChange");  // its own word comes first
+    std::vector<int> frames;                     // in which it was told, a quarter of a second each
+    for (int frame = 1; frame <= 28; ++frame) {
+        if (frame == 15) phone.reachability = 1;
+        if (frame == 17) phone.reachability = 0;  // no change for who looks now and then
         if (frame == 3) phone.reachability = 0;
         if (frame == 4) phone.reachability = 1;
         if (frame == 9) phone.reachability = 0;
@@ -272,7 +275,7 @@ TEST_F(GameManagerTest, ReachabilityIsToldOnChangeEveryThreeSeconds) {
         for (auto& message : Heard())
             if (message == "REFRASH_INTERNET_STATE()") frames.push_back(frame);
     }
-    EXPECT_THAT(frames, ElementsAre(1, 13));  // the change at 3 s, seen as one
+    EXPECT_THAT(frames, ElementsAre(1, 13, 25));  // the changes before 3 s, seen as one
     EXPECT_EQ(manager->networkReachability, 0);
 }
 

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "core/game_const.h"
+#include "core/game_log.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil.h"
+#include "core/utility/settings.h"
 #include "engine/base/files.h"
 #include "engine/http/http.h"
 #include "engine/phone/phone.h"
@@ -48,6 +50,30 @@ TEST_F(RepairTest, FetchesSingleScripts) {
     ask(R"({"vid": 8, "resList": ["../../out.lua", "ui/bag.lua"]})");  // a bad path stops no other
     EXPECT_EQ(server.Log().size(), 2u);
     EXPECT_FALSE(engine::FileExists(Const::LuaConst::scriptFolder() + "/../../out.lua"));
+}
+
+TEST_F(RepairTest, ErrorReportsThatAreSwitchedOnArrive) {
+    using Utility::ClientSettings;
+    const std::string settings = R"({"errorReport": {"address": ")" + server.Address() + R"(/errors"}})";
+    ClientSettings::Set(ClientSettings::Read(engine::Json::Parse(settings, "settings"), "settings"));
+    auto& manager = Manager();
+    manager.RegisterPlayerInfo("Anna");
+    const auto reported = [&](const std::string& text) {
+        engine::Error("{}", text);
+        Arrive();
+        for (auto& seen : server.Log())
+            if (seen.body.find(text) != std::string::npos) return seen.body.find("Anna") != std::string::npos;
+        return false;
+    };
+    manager.SpareFuncB("openlog", 1);
+    EXPECT_TRUE(reported("first"));
+    manager.SpareFuncB("openlog", 0);
+    EXPECT_FALSE(reported("second"));
+    game.Facade().SendMessageCommand("OUTPUT_LOG_FILE", true);
+    EXPECT_TRUE(reported("third"));
+    Utility::GameLog::InitLog(true, false, "");
+    Utility::GameLog::playerInfo = "Unknown player";
+    ClientSettings::Set({});
 }
 
 TEST_F(RepairTest, APackageIsFetchedFromWhereItStopped) {

@@ -21,6 +21,7 @@
 #include "support/http_server.h"
 
 namespace ZQ::Mgr {
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using Utility::PrefsUtil;
@@ -89,7 +90,10 @@ TEST_F(ScreenAndSceneTest, TheAlbumGetsWhatIsOnTheScreen) {
     EXPECT_EQ(picture.At(5, 5), (std::array<uint8_t, 4>{255, 0, 0, 255}));
     manager.CaptureScreenAndSaveToAlbum("../out");
     game.Frames(2);
-    EXPECT_THAT(listener->heard, ElementsAre(true, false));
+    manager.CaptureScreenAndSaveToAlbum("");
+    game.Frames(2);
+    EXPECT_THAT(listener->heard, ElementsAre(true, false, true));
+    EXPECT_THAT(engine::ListFiles(album, false), Contains(testing::MatchesRegex("_[0-9]+\\.png")));
 }
 
 TEST_F(ScreenAndSceneTest, PicturesComeFromTheWeb) {

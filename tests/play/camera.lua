@@ -149,6 +149,16 @@ for _, seat in ipairs { true, false } do
     check(game "return zq.me.mount ~= nil" == seat, "it isn't " .. (seat and "on" or "off") .. " the stag")
 end
 
+-- With the back to a house the eye rises until he is seen.
+for _, it in ipairs { { 10.8, 14.7, 90 }, { -20.8, 3.6, 270 } } do
+    leap(it[1], it[2])
+    game("local eye, yaw = zq.camera.eye, ... eye.pitch, eye.yaw, eye.shown[2] = 22, yaw, yaw", it[3])
+    seconds(2)
+    local _, _, _, x, y, z = game "return zq.look()"
+    local far = math.sqrt(x ^ 2 + y ^ 2 + z ^ 2)
+    check(far > 1.5 and not game "return zq.camera.hides", ("with the back to a house the eye is %.1f m away"):format(far))
+end
+
 -- It comes round behind who wishes so.
 game "zq.settings.cameraAutoRotate = true"
 leap(0, -10)

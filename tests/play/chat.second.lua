@@ -24,10 +24,10 @@ local function enterAs(name)
     seconds(0.5)
     return table.concat(texts(), "\n")
 end
-check(enterAs "Anna":find "The server says: somebody else has this name.", "he takes her name")
+check(enterAs "Anna":find "Another one is free.", "he takes her name")
 tap "OK"
 local kept = assert(io.open(os.getenv "RUN_DATA" .. "/device/preferences.json")):read "*a"
-local name, key = kept:match '"(key of Anna[^"]*)": "(%x+)"'
+local name, key = kept:match '"(key of anna[^"]*)": "(%x+)"'
 game("ZQ.Utility.PrefsUtil.SetString(...)", name, key)
 check(enterAs "Anna":find "You are playing already. Go on here?", "she isn't asked")
 picture(os.getenv "RUN_DATA" .. "/asked.png")

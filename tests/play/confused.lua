@@ -7,9 +7,8 @@ wait("zq.server.state == 'playing'", 60)
 step(0.1)
 game [[
     heard = 0
-    for _, name in ipairs { "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS", "REFUSED" } do
-        zq.server.on(name, function() heard = heard + 1 end)
-    end]]
+    local tell = zq.server.tell
+    function zq.server.tell(...) heard = heard + 1 tell(...) end]]
 seconds(20)
 local heard = game "return heard"
 check(heard > 1000, "only " .. heard .. " messages came")

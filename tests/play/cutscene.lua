@@ -40,4 +40,16 @@ frames(2)
 check(not game "return zq.me.eModel:Moving()", "the player runs through the cutscene")
 game "zq.cutscene.skip()"
 release()
+
+-- Places come in either form.
+local at = game [[
+    local stage = ZQ.AppFacade.cutsceneManager
+    stage.cameraMode = 2
+    stage:StartCutscene("forms")
+    stage:MoveCamera({ x = 1, y = 20, z = 3 }, { 0, 90, 0 }, 40)
+    local at = zq.me.eModel.cameraView.transform.position
+    stage:EndCutscene("forms")
+    stage.cameraMode = 1
+    return at.x + at.y + at.z]]
+check(math.abs(at - 24) < 0.01, "the camera was put elsewhere: " .. at)
 check(#log("exception") == 0, "a script failed")

@@ -49,4 +49,4 @@ picture(os.getenv("RUN_DATA") .. "/debug_system.png")
 panels "Close"
 check(not game "return DebugTool.isOpen", "it closes to its icon")
 game "DebugTool.visible = false"
-frames(2)
+check(panels() == "", "nothing is shown any more")

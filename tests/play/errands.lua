@@ -17,7 +17,13 @@ local function lead(done)
     end
     check(false, "nothing comes of errand " .. done)
 end
-lead(1)   -- Mira speaks
+tap "UICanvas/Hud/menu/Errand"
+wait("zq.cutscene.run", 30)   -- Mira speaks, and the line is cut meanwhile: it counts all the same
+game "zq.server.send('LEAVE', { reset = true })"
+wait("zq.server.state == 'none'", 10)
+seconds(0.1)
+tap "Skip"
+wait("zq.errands.done == 1", 20)
 lead(2)   -- through the portal, and Tobin stands again
 wait("zq.cutscene.run", 10)
 check(game "return zq.talk.speaker.name" == "Tobin", "Tobin has nothing to say")

@@ -45,7 +45,9 @@ wait("tide:lives() and zq.me:distance(tide) < 3", 20)
 step(0.1)
 draw(false)
 wait("near(friend) > 3 and near(zq.me) > 3", 30)
-game "zq.despawn(7)"
+game [[   -- her line is cut before her blow lands
+    zq.server.tell("HIT", { attacker = 7, target = tide.id, damage = 1, health = tide.health - 1, skill = 8 })
+    zq.despawn(7)]]
 for _ = 1, 150 do
     if game "return zq.actors[tide.id] == nil" then break end
     game "if tide:lives() then zq.me.target = tide zq.me:strike(tide, 8) end"   -- and runs after the others

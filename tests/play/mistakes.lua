@@ -156,6 +156,23 @@ for _, request in ipairs {
     check(game("return asked.error"):find("data folder only", 1, true), request .. " doesn't say why")
 end
 check(not io.open("/tmp/odd"), "a script wrote outside of its folder")
+-- Nor what the client fetches when no script runs any more: the second of two pictures, and what waits in a queue.
+game([[
+    local updater, data = ZQ.Mgr.TargetResourcesUpdater.Instance, engine.Application.dataFolder
+    updater:SavaHeadLocalInfo({ "own", "stolen" }, { ..., "file:///etc/hostname" })
+    local job = ZQ.Mgr.ThreadEvent()
+    job.fileUrl, job.filePath, job.downloadMaxCount = "file:///etc/hostname", data .. "/stolen", 0
+    job.fileKVP = { "stolen", { md5 = "", size = 0 } }
+    ZQ.Utility.PUtil.downloadCheckMD5 = false
+    updater:AddEvent(job)
+    updater:StartSmallBundlesDownload()]], "http://127.0.0.1:" .. os.getenv "UPDATE_SERVER_PORT" .. "/switch.txt")
+wait("ZQ.Mgr.TargetResourcesUpdater.Instance:IsFileDownload('stolen')", 20)
+local device = os.getenv "RUN_DATA" .. "/device/"
+check(io.open(device .. "Common/HeadPicture/own.png"), "the first picture is missing")
+for _, name in ipairs { "Common/HeadPicture/stolen.png", "stolen" } do
+    check(not io.open(device .. name), "a script gets the client to read any file: " .. name)
+end
+errors()
 for _, call in ipairs {
     [[ZQ.Mgr.TargetResourcesUpdater.Instance:GetImageByte("/etc/hostname")]],
     [[ZQ.Mgr.ResourcesUpdater.instance:ExtractZipMemory("", "/tmp")]],

@@ -43,6 +43,64 @@ end
 check(run(-3, -9.5) == 0, "she halts")
 run(-4, -13)   -- from a market table, from which no path leads down
 
+-- She jumps on her way, over the mesh and where no path leads, and comes down where she runs.
+for _, waits in ipairs { 2, 0 } do
+    game "cara:moveTo(at(-4, -9.5), 0) cara:moveTo(at(-3, -9.5), 4)"
+    frames(waits)
+    local highest = 0
+    for told = 1, 8 do
+        game("cara:moveTo(at(...), 4)", -3 + told * 0.8, -9.5)
+        if told == 3 then game "cara.eModel:PlayJump(4, 10)" end
+        for _ = 1, 6 do
+            frames(1)
+            highest = math.max(highest, game "return cara.eModel:GetClientPos().y")
+        end
+    end
+    seconds(0.5)
+    print(("She jumped %.2f m high"):format(highest))
+    check(highest > 0.6, "she stays on the ground")
+    local x, y = game "local p = cara.eModel:GetClientPos() return p.x, p.y"
+    check(math.abs(x - 3.4) < 0.1 and math.abs(y) < 0.1, ("she landed at %.2f, %.2f"):format(x, y))
+end
+
+-- Her flames and her badge come, go and hide with her.
+game [[
+    clothes = { modelInfo = { physique = 1, eyeball = 1, body = 101, head = 101, arm = 101, leg = 101, foot = 101, hasGuild = true,
+        effectEquipNow = { body = "ModEff_fire", arm = "ModEff_fire" } } }
+    function lit()
+        local count = 0
+        local function look(object)
+            if object.active and (object.name:find "^ModEff_" or object.name == "unionObj") then count = count + 1 end
+            for _, child in ipairs(object.children) do look(child) end
+        end
+        look(cara.eModel.object)
+        return count
+    end
+    function wear(description)
+        cara.eModel:ChangeModel(description)
+    end
+    wear(clothes)
+]]
+local function worn(count, text)
+    wait("cara.eModel.modelView:IsAllTaskFinished()", 10)
+    frames(2)
+    local now = game "return lit()"
+    check(now == count, text .. ": " .. now)
+end
+worn(4, "she came without flames or badge")
+game "cara.eModel:SetModelVisible(false) cara.eModel:ShowUnionIdentification()"
+worn(0, "they stay in the air")
+game "wear { hideModel = true }"
+worn(0, "what is hidden burns")
+game "wear(clothes)"
+worn(0, "they came before her")
+game "cara.eModel:SetModelVisible(true)"
+worn(4, "they are lost")
+game "wear { modelId = 30001 }"
+worn(0, "a wolf burns")
+game "wear(clothes)"
+worn(4, "they are lost with the wolf")
+
 game "cara:moveTo(at(0, -13), 6)"
 seconds(0.2)
 game "cara:moveTo(at(3, -13), 0)"

@@ -18,4 +18,11 @@ for i, way in ipairs { "{}", "{ udp = true }", "{ udp = true, kcp = true }" } do
     wait("#lost == " .. i, 10)
     check(game("return lost[#lost]") == (i == 1 and 10054 or 2), "another reason: " .. tostring(game("return lost[#lost]")))
 end
+
+-- Who can't come back to his bag reads it in time.
+os.execute("mkdir " .. os.getenv "RUN_DATA" .. "/device/preferences.json.unfinished")   -- as if the disk were full
+game "zq.server.connect('Bert')"
+wait("zq.server.state == 'playing'", 20)
+seconds(1)
+check(table.concat(texts(), "\n"):find "no room for the key to your bag", "nobody says that the key isn't kept")
 check(#log("exception") == 0, "a script failed")

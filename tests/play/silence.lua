@@ -6,22 +6,19 @@ wait("zq.loginAsked and zq.panels.login.view", 60)
 local function signal(name) check(os.execute("kill -" .. name .. " " .. os.getenv("GAME_SERVER_PID")) == 0) end
 
 game([[
-    heard, refused = {}, false
+    heard = {}
     local function note(what) return function(message) heard[what] = (heard[what] or 0) + 1 heard.last = message end end
     for _, name in ipairs { "SPAWN", "MOVE", "BAG" } do zq.server.on(name, note(name)) end
-    zq.server.on("REFUSED", function() refused = true end)
     zq.listen("NET_DISCONNECTED", function(code) lost = code end)
 ]])
 
---- A lost player can still be there for some seconds; until then the name is taken.
+--- For the server a lost player can still be there for some seconds: he comes again.
 local function enter(options)
-    game("heard, refused = {}, false zq.server.connect('Anna', " .. options .. ")")
-    for _ = 1, 60 do
-        wait("zq.server.state == 'playing' or zq.server.state == 'none' or refused", 60)
+    for _ = 1, 20 do
+        game("heard = {} zq.server.connect('Anna', " .. options .. ") zq.server.returns = true")
+        wait("zq.server.state == 'playing' or zq.server.state == 'none'", 60)
         if game("return zq.server.state") == "playing" then break end
-        if game("return zq.server.state") == "none" then game("zq.server.connect('Anna', " .. options .. ")") end
         seconds(1)
-        game("refused = false zq.server.send('LOGIN', { name = 'Anna' })")
     end
     wait("heard.BAG and heard.MOVE and heard.SPAWN > 5", 20)   -- the whole square
 end

@@ -135,6 +135,15 @@ release()
 check(game "return me.isSwimming", "the lake is dry")
 check(lifted() < -0.5, "swims on the water, not in it")
 shot "lake"
+game [[
+    local at, wings = me:GetClientPos(), (require "cfg.cfg_weapons").wings.modelId
+    cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = { x = at.x, y = 0, z = at.z + 2, yaw = 90 }, health = 100, max_health = 100, mount = 0 }
+    zq.me:carriedBy(wings, true)]]
+seconds(2)
+check(game "return cara.eModel.isSwimming", "who appears in the lake stands in it")
+game "zq.me:carriedBy(0, true)"
+seconds(2)
+check(game "return me.isSwimming" and lifted() < -0.5, "lies on the water after a flight")
 push(270, 5)
 release()
 seconds(0.5)

@@ -5,15 +5,25 @@ dofile "tests/play/support/walls.lua"
 wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
 
 local ways = {   -- map, x, z, degrees
-    valley = { { 79, 222, 180 }, { 144.5, 182.1, 22.5 }, { 59, 218, 270 }, { 121.9, 184.8, 45 }, { 79.9, 179.5, 90 } },
+    valley = { { 79, 222, 180 }, { 144.5, 182.1, 22.5 }, { 59, 218, 270 }, { 121.9, 184.8, 45 }, { 79.9, 179.5, 90 }, { 58.2, 219.2, 180 } },
     town = { { -9.4, -19.5, 0 }, { 0.8, -18.7, 247.5 } },
 }
 for map, places in pairs(ways) do
     walls.enter(map)
+    game [[   -- by how many degrees he turns from one frame to the next on his way
+        turned, faced = 0, nil
+        watching = watching or engine.onLateFrame:Add(function()
+            local now = zq.steer.y == 1 and not engine.gone(me) and me:GetFaceTo()
+            if now and faced then turned = math.max(turned, math.abs((now - faced + 180) % 360 - 180)) end
+            faced = now
+        end) or true
+    ]]
     for _, it in ipairs(places) do
         local problem = walls.push(it[1], it[2], it[3], 3)
         check(not problem, ("%s, from %g, %g to %g degrees: %s"):format(map, it[1], it[2], it[3], problem or ""))
     end
+    local turned = game "return turned"
+    check(turned < 25, ("%s: he turns by %.0f degrees at once"):format(map, turned))
 end
 
 -- Up the ramp on wings and a little to the right, over the cliff's edge: one lands there, and gets away again.

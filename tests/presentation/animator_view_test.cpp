@@ -130,6 +130,17 @@ TEST(AnimatorLoader, NewClothesDontEndWhatTheFigureDoes) {
     EXPECT_FALSE(player.animator->GetBool("moving"));
 }
 
+TEST(SkeletonView, ThePresentSkeletonMayStandAnywhere) {
+    engine::World world;
+    auto* view = world.NewObject("view")->AddComponent<SkeletonView>();
+    auto* skeleton = world.NewObject("skeleton");
+    auto* hand = world.NewObject("hand", skeleton);
+    view->Init(&skeleton->GetTransform(), false);
+    EXPECT_EQ(view->GetBone("hand"), &hand->GetTransform());
+    view->Clear();
+    EXPECT_EQ(view->GetBone("hand"), nullptr);
+}
+
 TEST(SkeletonView, KnowsRolesAndForgetsWhatWent) {
     engine::World world;
     auto* owner = world.NewObject("ModelRoot");

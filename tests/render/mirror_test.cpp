@@ -137,10 +137,14 @@ TEST_F(Mirrors, PanelsHaveTheirOwn) {
     EXPECT_EQ(UIInverted::skyMaterial->GetTexture("_MainTex"), second);
     // Of two, the one that goes leaves the first background behind; the last one takes it along.
     auto* other = world.NewObject("other")->AddComponent<UIInverted>();
-    other->mainCamera = camera;
+    other->mainCamera = AddCamera("panel");
     Shoot();
+    UIInverted::SetBackGround(0.5f, 1, second, nullptr, nullptr);
+    EXPECT_EQ(std::pair(other->mainCamera->viewport.x, camera->viewport.x), std::pair(0.25f, 0.0f));
     DestroyNow(&other->Owner());
     EXPECT_EQ(UIInverted::skyMaterial->GetTexture("_MainTex"), first);
+    UIInverted::SetBackGround(0.25f, 1, second, nullptr, nullptr);
+    EXPECT_EQ(camera->viewport.x, 0.375f) << "the older one goes on";
     DestroyNow(&mirror->Owner());
     EXPECT_EQ(UIInverted::skyMaterial->GetTexture("_MainTex"), nullptr);
     EXPECT_FALSE(UIInverted::lastTexture);

@@ -1,3 +1,4 @@
+#include "engine/scene/template.h"
 #include "render/batch_manager.h"
 #include "render/scenery/camera_collider.h"
 #include "render/scenery/fx_lightbeam.h"
@@ -9,6 +10,7 @@
 #include "render_test.h"
 #include "scene/global_scene_data.h"
 #include "scene/project_shadow.h"
+#include "scene/scene_records.h"
 #include "scene/water.h"
 
 namespace engine {
@@ -258,6 +260,16 @@ TEST_F(Scenery, BeamsWaitersAndWhatLooksAtTheCamera) {
     EXPECT_EQ(cone.indices.size(), 96u);
     EXPECT_GT(cone.normals[0].x, 0.5f);
     EXPECT_LT(cone.normals[18].x, -0.5f) << "the inner side";
+    Ref<::FXLightbeamSettings> shared = new ::FXLightbeamSettings;
+    shared->Length = 7;
+    world.findAsset = [&](const std::string&, const Type&) { return shared.Get(); };
+    auto* lamp = Template::FromJson(
+        world, Json::Parse(R"({"components": [{"type": "KESTROLUX.FXLightbeam", "Settings": "lamp.asset"}]})", ""), "");
+    auto* lit = Instantiate(*lamp->Root())->GetComponent<KESTROLUX::FXLightbeam>();
+    EXPECT_EQ(lit->Settings.Length, 7);
+    EXPECT_EQ(lit->Settings.RadiusBottom, 5);
+    world.findAsset = nullptr;
+    DestroyNow(shared.Get());
 
     auto* hidden = Add("late", Box(), Paint({1, 1, 1, 1}), {});
     auto* delay = hidden->Owner().AddComponent<ZQ::Tools::DelayPlay>();

@@ -187,6 +187,44 @@ TEST_F(Scenery, StreamedObjectsBorrowInstancesFromTheirPool) {
     for (engine::Asset* asset : std::initializer_list<engine::Asset*>{map, loader, detector}) engine::DestroyNow(asset);
 }
 
+TEST_F(Scenery, WhatStreamsGoesOnAfterItWasHidden) {
+    using namespace DynamicScenes;
+    for (bool asyn : {true, false}) {
+        auto* map = new SceneObjectsMap;
+        map->BlockMap.resize(1);
+        std::vector<engine::Ref<engine::SceneObject>> pool;
+        for (int i = 0; i < 6; ++i) {
+            map->BlockMap[0].infoList.push_back({1, i, {float(i), 0, 8}, {float(i), 0, 8}});
+            pool.push_back(game.world.NewObject("Bush")), pool.back()->SetActive(false);
+        }
+        auto* loader = new SceneLoadHungry;
+        loader->m_Asyn = asyn;
+        int finished = 0;
+        loader->RegistRefreshFinishedCallback([&] { ++finished; });  // before the first frame
+        auto* detector = new SceneDectectorPos;
+        engine::SceneObject* object = game.world.NewObject("Host");
+        object->SetActive(false);
+        auto* host = object->AddComponent<Example>();
+        host->data = map, host->m_Controller = loader, host->detector = detector, host->objectPoolMap = {{1, pool}};
+        object->SetActive(true);
+        engine::SceneObject* player = game.world.NewObject("Player");
+        player->GetTransform().SetPosition({2, 0, 8});
+        game.Facade().SendMessageCommand("MAIN_PLAYER_CREATE", &player->GetTransform());
+        auto shown = [&] { return std::ranges::count_if(pool, [](auto& bush) { return bush->ActiveSelf(); }); };
+        game.Frames(3);
+        if (asyn) EXPECT_LT(shown(), 6);
+        object->SetActive(false);
+        game.Frames(2);
+        object->SetActive(true);
+        game.Frames(8);
+        EXPECT_EQ(shown(), 6);
+        EXPECT_GT(finished, 0);
+        engine::DestroyNow(object);
+        for (engine::Asset* asset : std::initializer_list<engine::Asset*>{map, loader, detector})
+            engine::DestroyNow(asset);
+    }
+}
+
 TEST_F(Scenery, TheHeaviestComesFirst) {
     DynamicScenes::PriorityQueue<int> queue;
     EXPECT_THROW(queue.Pop(), std::exception);
@@ -287,7 +325,10 @@ TEST_F(Scenery, FishWanderAndFlee) {
     school->fishPre = game.world.NewObject("fish");
     auto* unknown = Add<YuQun>();
     unknown->fishType = 2, unknown->fishPre = school->fishPre;
-    game.Frames(60);
+    game.Frames(3);
+    EXPECT_LT(school->yuqun.size(), 5u);
+    for (bool shown : {false, true}) school->Owner().SetActive(shown), game.Frames(2);
+    game.Frames(56);
     ASSERT_EQ(school->yuqun.size(), 5u);
     EXPECT_TRUE(unknown->yuqun.empty());
     for (auto& fish : school->yuqun) {

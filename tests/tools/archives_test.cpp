@@ -44,7 +44,8 @@ TEST(BinaryArchive, WritesTheFormat) {
     EXPECT_EQ(Hex(std::vector<int32_t>{-1}), "01000000ffffffff");
     EXPECT_EQ(Hex(true) + Hex(int16_t(-2)) + Hex(uint64_t(1)), "01feff0100000000000000");
     CSerialize archive(SerializeType::write);
-    archive.WriteStringUTF8("ab", 4), archive.WriteStringUTF32("é", 2), archive.WriteArray({7, 8, 9}, 2);
+    std::string letter = "é";
+    archive.WriteStringUTF8("ab", 4), archive.ReadWriteStringUTF32(letter, 2), archive.WriteArray({7, 8, 9}, 2);
     EXPECT_EQ(Hex(archive),
               "61620000"
               "e900000000000000"
@@ -59,6 +60,9 @@ TEST(BinaryArchive, DamageIsReadAsTold) {
     archive.Read(whole);
     EXPECT_EQ(whole, 9) << "three bytes are no number";
     EXPECT_EQ(archive.ReadByte(), 5) << "and stay there";
+    std::vector<uint8_t> field;
+    archive.ReadArray(field, 4);
+    EXPECT_EQ(field, (std::vector<uint8_t>{6, 7, 0, 0})) << "as wide as asked for";
     std::string text;
     archive.ReadStringUTF8(text, 100);
     EXPECT_EQ(archive.ReadByte(1), 1) << "past the end for good";

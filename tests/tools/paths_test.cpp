@@ -88,6 +88,8 @@ TEST(Curves, BezierAndSpline) {
     EXPECT_EQ(anchors->size(), 2u) << "the maker's own list";
     EXPECT_THROW(bezier.RemovePointAt(0), std::logic_error);
     EXPECT_THROW(bezier.UpdatePoint(2, {}), std::invalid_argument);
+    bezier.CreateLine(std::make_shared<std::vector<vec3>>(1));
+    EXPECT_THROW(bezier.GetPoint(0.5f), std::logic_error);
 
     auto samples = CatmulRom::PointList({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 1, 0}}, 2);
     ASSERT_EQ(samples.size(), 9u);

@@ -168,3 +168,24 @@ TEST_F(AdaptListTest, EmptyRangesAndEmptySizes) {
     EXPECT_EQ(list->ChildCount(), 3);
     for (auto* row : scroll->content->Owner().Children()) EXPECT_EQ(row->Rectangle()->Size().y, 10);
 }
+
+TEST_F(AdaptListTest, AListThatStartsEmptyShowsItsFirstRow) {
+    for (Corner corner : {Corner::Top, Corner::Left, Corner::Bottom, Corner::Right}) {
+        rows.clear();
+        Build(corner, 0);
+        Frame();
+        EXPECT_TRUE(rows.empty());
+        bool gap;
+        for (int count : {30, 0, 30}) {  // emptied, and filled again
+            rows.clear();
+            list->SetWrapLimit(0, count);
+            list->CheckWrapContent();
+            Frame();
+            if (count == 0) continue;
+            EXPECT_EQ(Seen(gap).front(), 0) << Print("{}", corner);
+            EXPECT_FALSE(gap) << Print("{}", corner);
+            EXPECT_TRUE(list->CheckScrollInTop());
+        }
+        DestroyNow(&scroll->Owner());
+    }
+}

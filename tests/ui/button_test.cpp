@@ -131,6 +131,21 @@ TEST_F(ButtonTest, DisabledOnesAreGreyAndSilent) {
     EXPECT_EQ(label->GetColor(), (Color{1, 0, 0, 1}));
     EXPECT_EQ(copy->TargetGraphic()->GetColor(), (Color{1, 1, 1, 1}));
 
+    // Disabled before its page opens, and copied while it is grey.
+    SceneObject* page = Box("page", {0, 0, 100, 100});
+    page->SetActive(false);
+    UIButton* early = Make("early", {}, page);
+    early->btnText = Box("label", {}, &early->Owner())->AddComponent<Text>();
+    early->btnText->SetColor({1, 0, 0, 1});
+    early->SetState(false);
+    page->SetActive(true);
+    for (UIButton* made : {early, Instantiate(early->Owner(), page)->GetComponent<UIButton>()}) {
+        EXPECT_EQ(made->btnText->GetColor(), made->btnGrayTextColor);
+        made->SetState(true);
+        EXPECT_EQ(made->btnText->GetColor(), (Color{1, 0, 0, 1}));
+        made->SetState(false);
+    }
+
     // Switched off while it is held: the press ends without a word.
     button->actionLongPress = [&] { told.push_back("long"); };
     button->Owner().AddComponent<ScaleTween>()->_duration = 0.1f;

@@ -38,8 +38,13 @@ TEST_F(DropdownTest, ScriptsFillAndHearIt) {
     Tap({700, 50});  // beside the list
     EXPECT_FALSE(dropdown->IsOpen());
     EXPECT_THAT(told, ElementsAre("open", "cancel"));
+    dropdown->SetValue(1);
     dropdown->ClearOption();
     EXPECT_EQ(dropdown->GetOptionCount(), 0);
+    EXPECT_EQ(dropdown->captionText->GetText(), "高");
+    dropdown->AddOption("中");
+    EXPECT_EQ(dropdown->captionText->GetText(), "中") << "the list is too short for what was chosen";
+    dropdown->AddOption("低");
     EXPECT_EQ(dropdown->captionText->GetText(), "低");
 }
 

@@ -1,5 +1,6 @@
 #include "ui/controls/hit_areas.h"
 
+#include "engine/physics/collider.h"
 #include "engine/ui/interface_test.h"
 
 using namespace engine;
@@ -26,6 +27,23 @@ TEST_F(HitAreasTest, AreCaughtButNotSeen) {
     EXPECT_EQ(HitAt({280, 80}), "ground");
     EXPECT_EQ(HitAt({450, 50}), "ground");
     EXPECT_EQ(ui.Elements(nullptr, {800, 600}).size(), 1u);
+}
+
+TEST_F(HitAreasTest, TapsGoThroughTheGivenCamera) {
+    auto* lamp = world.NewObject("lamp");
+    lamp->tag = "Lamp";
+    lamp->AddComponent<BoxCollider>();
+    lamp->GetTransform().SetPosition({100, 0, 5});
+    world.NewObject("main")->AddComponent<Camera>()->Owner().tag = "MainCamera";
+    auto* taps = world.NewObject("other")->AddComponent<UIRayDetection>();
+    taps->GetTransform().SetPosition({100, 0, 0});
+    taps->rayCame = taps->Owner().AddComponent<Camera>(), taps->tagName = "Lamp";
+    int clicks = 0;
+    taps->actionClick = [&] { ++clicks; };
+    Tap({400, 300});
+    EXPECT_EQ(clicks, 1);
+    Tap({40, 300});
+    EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(HitAreasTest, FlipbookRunsWhileItIsOpen) {

@@ -76,6 +76,14 @@ TEST_F(JoyStickTest, LetsGoWhenItsFingerIsLostOrItDisappears) {
     }
 }
 
+TEST_F(JoyStickTest, ScriptsHideAndShowItAtRest) {
+    for (bool shown : {false, true}) {
+        stick->defaultShowJoyStick = shown;
+        stick->OnActionRelease();
+        EXPECT_EQ(stick->background->Owner().ActiveSelf(), shown);
+    }
+}
+
 TEST_F(JoyStickTest, KeysWinOverTheFinger) {
     Touch(TouchPhase::Began, {180, 160}), Touch(TouchPhase::Moved, {190, 160}), Touch(TouchPhase::Moved, {191, 160});
     input.FeedKey("w", true), input.FeedKey("d", true);

@@ -1,6 +1,6 @@
 #include "ui/controls/input_fields.h"
 
-#include <chrono>
+#include <ctime>
 
 #include "engine/base/text.h"
 #include "engine/ui/interface_test.h"
@@ -42,18 +42,24 @@ TEST_F(InputFieldsTest, ABookMayBePasted) {
     auto* field = Field<UIInputField>({0, 0, 200, 40});
     field->textComponent->SetFont(ChineseFont());
     Tap({100, 20});
-    std::string book;
-    for (int i = 0; i < 10000; ++i) book += "你好 books😀\n.,";  // 10 characters that it takes
-    auto start = std::chrono::steady_clock::now();
-    Write("<>");
-    field->SetCaretPosition(1);
-    Write(book);
-    EXPECT_EQ(Decode(field->GetText()).size(), 100002u);
-    EXPECT_EQ(field->CaretPosition(), 100001);
-    EXPECT_EQ(field->GetText().substr(0, 12), "<你好 book");
-    Write("x");
-    EXPECT_TRUE(field->GetText().ends_with("x>"));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60)) << "each letter costs the whole text";
+    auto paste = [&](int times) {
+        std::string book;
+        for (int i = 0; i < times; ++i) book += "你好 books😀\n.,";  // 10 characters that it takes
+        field->SetText("");
+        const std::clock_t start = std::clock();
+        Write("<>");
+        field->SetCaretPosition(1);
+        Write(book);
+        EXPECT_EQ(Decode(field->GetText()).size(), size_t(times) * 10 + 2);
+        EXPECT_EQ(field->CaretPosition(), times * 10 + 1);
+        EXPECT_EQ(field->GetText().substr(0, 12), "<你好 book");
+        Write("x");
+        EXPECT_TRUE(field->GetText().ends_with("x>"));
+        return double(std::clock() - start);  // of the processor: other programs don't count
+    };
+    paste(100);
+    const double page = paste(1000), book = paste(10000);
+    EXPECT_LT(book, page * 40) << "each letter costs the whole text";
 }
 
 TEST_F(InputFieldsTest, QuantitiesStayInTheirBounds) {

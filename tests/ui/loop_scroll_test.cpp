@@ -146,3 +146,30 @@ TEST_F(ScrollSelectTest, RangesAndTurns) {
     wheel->SetRange(5, 1, 3, 1), wheel->SetRange(1, 5, 3, 0);  // refused
     EXPECT_EQ(wheel->GetCurrentValue() % 3, 0);
 }
+
+TEST_F(ScrollSelectTest, ColoursAreRightFromTheFirstFrameOn) {
+    auto coloured = [](SceneObject& column) {
+        std::string marked;
+        for (SceneObject* child : column.Children())
+            if (auto* text = child->GetComponent<Text>(); child->ActiveSelf() && text->GetColor().r == 1)
+                marked += text->GetText() + " ";
+        return marked;
+    };
+    for (bool byScale : {false, true}) {
+        Build(5);
+        SceneObject& page = wheel->Owner();
+        byScale ? page.GetTransform().SetLocalScale(vec3(0)) : page.SetActive(false);
+        wheel->SetRange(1, 12, 5, 1);
+        for (int i = 0; i < 9; ++i) Frame();
+        byScale ? page.GetTransform().SetLocalScale(vec3(1)) : page.SetActive(true);
+        Frame();
+        EXPECT_EQ(coloured(column->Owner()), "5 ") << byScale;
+
+        auto* copy = Instantiate(page, root)->GetComponent<UIScrollSelect>();
+        copy->SetRange(1, 12, 8, 1);
+        Frame();
+        EXPECT_EQ(copy->contentRect->Owner().Children().size(), column->Owner().Children().size());
+        EXPECT_EQ(coloured(copy->contentRect->Owner()), "8 ");
+        DestroyNow(&copy->Owner()), DestroyNow(&page);
+    }
+}

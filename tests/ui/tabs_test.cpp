@@ -74,6 +74,30 @@ TEST_F(TabsTest, OneTabIsOn) {
     EXPECT_THAT(Told(), ElementsAre("a!", "a"));
 }
 
+TEST_F(TabsTest, TheChosenOneStaysWhateverWasHidden) {
+    for (bool wholePage : {false, true}) {
+        Build();
+        tab[0]->Owner().SetActive(false);
+        Click(1);
+        Told();
+        if (wholePage) group->Owner().SetActive(false);
+        tab[0]->Owner().SetActive(true);
+        if (wholePage) group->Owner().SetActive(true);
+        Frame();
+        EXPECT_TRUE(!tab[0]->IsOn() && tab[1]->IsOn()) << wholePage;
+        EXPECT_EQ(Pages(), "-+-");
+
+        group->Owner().SetActive(false);
+        tab[2]->Set(true);  // by a script, before the page comes
+        group->Owner().SetActive(true);
+        Frame();
+        EXPECT_TRUE(!tab[1]->IsOn() && tab[2]->IsOn());
+        EXPECT_EQ(Pages(), "--+");
+        EXPECT_THAT(Told(), ElementsAre("c!", "c")) << "the others go off without a word";
+        DestroyNow(&group->Owner());
+    }
+}
+
 TEST_F(TabsTest, AnAuthoredTabWinsAndStrangersAreRefused) {
     Build(2);
     EXPECT_THAT(Told(), ElementsAre("c!", "c"));

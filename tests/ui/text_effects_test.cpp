@@ -59,8 +59,11 @@ TEST_F(TextEffectsTest, Burning) {
     burning->PlayBurning();
     Frame(0.01);
     EXPECT_EQ(hidden(), "-+++");
+    auto seen = [&] { return Screen().At(50, 50)[0] > 0; };
+    EXPECT_TRUE(seen());
     for (int i = 0; i < 5; ++i) Frame(0.1);
     EXPECT_EQ(hidden(), "----");
+    EXPECT_FALSE(seen()) << "it shows without a change of the graphic";
     EXPECT_FALSE(burning->burning);
     burning->SetEnabled(false), burning->SetEnabled(true);
     EXPECT_EQ(hidden(), "++++");

@@ -291,6 +291,12 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
     game.Frames(1);
     float scale = ui->uiRootCanvas()->GetTransform().LocalScale().z;
     EXPECT_NEAR(ui->ui3DRoot()->GetTransform().LocalScale().x, scale * std::tan(0.5235988f) / 5, 1e-7f);
+    ui->HideTopLogo();
+    camera->fieldOfView = 90, game.Frames(1);
+    EXPECT_FALSE(ui->ui3DRoot()->Owner().ActiveSelf());
+    ui->RestoreTopLogo(), game.Frames(1);
+    EXPECT_NEAR(ui->ui3DRoot()->GetTransform().LocalScale().x, scale / 5, 1e-7f);
+    camera->fieldOfView = 60, game.Frames(1);
     engine::vec4 ahead = Utility::PUtilProjection::WorldToUI(ui->worldToUIMatrix, {5, 1, 10});
     EXPECT_NEAR(ahead.w, 10, 0.01f);
     EXPECT_NEAR(ahead.x / ahead.w, 0, 1e-4f);

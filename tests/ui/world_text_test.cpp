@@ -111,6 +111,15 @@ TEST_F(WorldTextTest, LinesAreCopiesOfOneLabel) {
     text->SetText("alone");
     EXPECT_EQ(text->labelList[0]->GetTransform().LocalPosition().y, 10);
     EXPECT_EQ(text->labelList[2]->Text(), "") << "kept for the next text";
+
+    text->SetText("wolves\nahead");
+    auto* copy = Instantiate(text->Owner())->GetComponent<CSMultiLabel>();
+    copy->SetText("all is\nwell");
+    Frame();
+    std::vector<std::string> shown;
+    for (CSLabel* label : copy->Owner().GetComponentsBelow<CSLabel>())
+        if (!label->Text().empty()) shown.push_back(label->Text());
+    EXPECT_THAT(shown, testing::UnorderedElementsAre("all is", "well")) << "and nothing of the original";
 }
 
 TEST_F(WorldTextTest, ANumberFliesAndGoesBackToItsPool) {

@@ -1,6 +1,7 @@
 #include "core/game_const.h"
 #include "core/utility/settings.h"
 #include "engine/content/bundle_file.h"
+#include "engine/script/interpreter.h"
 #include "ui/controls/button.h"
 #include "update/hot_fix.h"
 #include "update/hotfix_manager.h"
@@ -143,4 +144,12 @@ TEST(MembersByName, AreFoundOrNot) {
     EXPECT_TRUE(HotFix::SetPropertyValue("name", "7", object));
     EXPECT_EQ(object->name, "7");
     EXPECT_FALSE(HotFix::SetPropertyValue("layer", "high", object));
+    // Scripts: plain objects, too.
+    engine::Interpreter lua;
+    EXPECT_EQ(lua.DoString(R"(
+        local H = ZQ.Utility.HotFix
+        H.SetPropertyValue("maxWaitTime", "9", H.Instance)
+        return H.GetPropertyValue("maxWaitTime", H.Instance), H.InvokeComponent(H.Instance, "CheckCanSwitchFlag"),
+               H.InvokeComponent(nil, "Fly"), pcall(H.GetPropertyValue, "x", 7))")[0],
+              engine::Value("9"));
 }

@@ -91,6 +91,72 @@ TEST_F(UpdateWorld, AnotherPackageBringsItsScripts) {
     EXPECT_EQ(Data("STAB/lua/main.lua"), "second");
 }
 
+TEST_F(UpdateWorld, WhatIsDamagedIsMendedAfterAStartThatFailed) {
+    const auto damage = [](const std::string& name) {
+        const std::string path = engine::TheFolders().data + "/" + name;
+        std::string text = engine::ReadFile(path).value();
+        text[text.size() / 2] ^= 1;  // its size stays
+        engine::WriteFile(path, text);
+    };
+    ShipScripts({{"main.lua", "return 1"}, {"ui/bag.lua", "old"}});
+    Configure(R"("luaVersion":2,"resVersion":2)");
+    ServeScripts({{"main.lua", "return 1"}, {"ui/bag.lua", "new"}});
+    ServeBundles({{"bundles", "12345"}});
+    engine::WriteFile(engine::TheFolders().data + "/bag of the player", "full");
+    Update(false);  // all versions are those of the server: by themselves they are no reason to ask it
+    for (const char* name : {"main.lua", "ui/bag.lua", "lua64_files.json"}) {
+        damage(std::string("STAB/lua/") + name);
+        StartTrial::Begin();
+        Update(true);
+        EXPECT_EQ(Data("STAB/lua/main.lua"), "return 1") << name;
+        EXPECT_EQ(Data("STAB/lua/ui/bag.lua"), "new") << name;
+        StartTrial::End();
+        Update(false);
+    }
+    damage("STAB/bundles/bundles");
+    StartTrial::Begin();
+    TargetResourcesUpdater::Instance()->isInit = false;  // another run
+    Update(true);
+    EXPECT_EQ(Data("STAB/bundles/bundles"), "12345");
+    EXPECT_EQ(Data("bag of the player"), "full");
+    StartTrial::End();
+    EXPECT_FALSE(StartTrial::LastOneFailed());
+}
+
+TEST_F(UpdateWorld, AFullDiskLosesNoRecordOfScripts) {
+    ShipScripts({{"main.lua", "old"}});
+    Configure(R"("luaVersion":2,"resVersion":1)");
+    ServeScripts({{"main.lua", "new"}});
+    Update(true);
+    const std::string list = engine::TheFolders().data + "/STAB/lua/lua64_files.json",
+                      lines = "STAB/tmpDownloadLuaFile.json";
+    const std::string before = Data(lines);
+    EXPECT_THAT(before, HasSubstr("main.lua"));
+    engine::Delete(list);
+    engine::WriteFile(list + "/in the way", "");  // a full or read-only disk does the same
+    LuaUpdater::instance()->SavaLocalInfoJson();
+    LuaUpdater::instance()->MergeDownloadResFile();
+    EXPECT_EQ(Data(lines), before);
+    engine::Delete(list);
+    LuaUpdater::instance()->MergeDownloadResFile();
+    EXPECT_THAT(engine::ReadFile(list).value(), HasSubstr("main.lua"));
+    EXPECT_EQ(Data(lines), "");
+}
+
+TEST_F(UpdateWorld, WhatAScriptSetLeadsNobodyOutOfTheGame) {
+    ShipScripts({{"main.lua", "1"}});
+    const std::string own = game.folder.path + "/the player's own";
+    engine::WriteFile(own, "letters");
+    auto* updater = LuaUpdater::instance();
+    const std::string list = std::exchange(updater->downloadedLuaFilePath, own);
+    updater->SavaLocalInfoJson();
+    updater->downloadedLuaFilePath = list;
+    updater->tmpDownloadResPath = own;
+    Run(updater->PreUnZipLua());  // takes the old lines away
+    EXPECT_THROW(updater->WriteTmpDownLoadFileInfo("main.lua", {"x", 1}), std::system_error);
+    EXPECT_EQ(engine::ReadFile(own), "letters");
+}
+
 TEST_F(UpdateWorld, DamagedScriptsNeverTakeTheirPlace) {
     ShipScripts({{"main.lua", "whole"}});
     Configure(R"("luaVersion":2,"resVersion":1)");
@@ -201,9 +267,10 @@ TEST(UpdaterTexts, TellHowFarADownloadIs) {
     EXPECT_EQ(model.importentMessage(), "2 of 2");
     Const::GameConst::LANGUAGES.clear();
     for (const char* error : {"e", "e2"}) {
-        model.ReportError(UpdaterErrorType::ParseException, "http://f?v=1", error);
+        model.ReportError(UpdaterErrorType::ParseException, "http://h/a/f.json?v=1",
+                          engine::Print("http://h/a/f.json?v=1:1:1: {}", error));
         EXPECT_EQ(model.importentMessage(),
-                  engine::Print("<color=red>ParseException(http://f?v=1):{}</color>\n", error));
+                  engine::Print("<color=red>ParseException(f.json):f.json:1:1: {}</color>\n", error));
     }
     model.ForgetError();
     EXPECT_EQ(model.importentMessage(), "2 of 2");

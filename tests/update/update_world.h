@@ -13,6 +13,7 @@
 #include "update/lua_updater.h"
 #include "update/package_updater.h"
 #include "update/resources_updater.h"
+#include "update/start_trial.h"
 
 /// A device, a package and an update server, for tests of the updaters without the launcher around them.
 namespace ZQ::Mgr {

@@ -7,11 +7,13 @@
 --     ui.onClick(view, "Window/Close", function() ... end)
 --     ui.ask("Sell it?", "You can't buy it back.", "Sell", function() ... end, function() ... end)   -- the second: "Cancel"
 --     ui.tell("Somebody else has this name.", "Sorry", function() ... end)   -- title, and what follows; both may be left out
+--     ui.onTap(lamp, function(part, place) ... end)   -- a thing of the world, which needs a collider
 --
 -- Panels: templates gui/prefabs/NAME.prefab, their scripts zq.panels.NAME (see zq/panels.lua).
 
 local ui = zq.ui
 ui.title = ""   -- of messages that have none
+ui.ok, ui.cancel = "OK", "Cancel"   -- on their buttons; a game in another language sets its own
 
 -- What becomes of the last panel when one opens.
 ui.STAY, ui.INSTEAD, ui.OVER, ui.BESIDE = 1, 2, 3, 4
@@ -167,12 +169,12 @@ end
 function ui.ask(title, text, yes, f, no)
     if not isNew(text) then return end
     local cancel, away = closing(no)
-    manager():ShowMessageBox(title, text, "Cancel", cancel, yes, closing(f), away)
+    manager():ShowMessageBox(title, text, ui.cancel, cancel, yes, closing(f), away)
 end
 function ui.tell(text, title, f)
     if not isNew(text) then return end
     local ok, away = closing(f)
-    manager():ShowMessageBox(title or ui.title, text, "OK", ok, away)
+    manager():ShowMessageBox(title or ui.title, text, ui.ok, ok, away)
 end
 
 --- Return presses the right button of the question, once it can have been read.
@@ -192,6 +194,66 @@ function ui.passBackKey()
     local top = manager():GetNormalListLast()
     if top then top:OnEscape() elseif zq.leave and zq.panels.menu.view then zq.leave() end
 end
+
+-- --- taps on things of the world ------------------------------------------------------------------------------------
+
+local tapped, presses = {}, {}   -- functions by object; fingers that went down beside the interface, the mouse as -1
+
+--- `f` hears the object that was hit, this one or one below it, and the place in the world. Nothing tells what lies behind
+--- another collider or behind the interface. Without `f` it ends.
+function ui.onTap(object, f)
+    if engine.gone(object) then fail("there is nothing to tap") end
+    if f and not object:GetComponentBelow(engine.Collider, true) then
+        local _, place = caller()
+        engine.warn(("%s: no tap hits %s before it has a collider"):format(place, object.name))
+    end
+    tapped[object] = f
+end
+
+--- The interface takes what lies under a finger. The stick leaves all but its ring to the world.
+local function taken(at)
+    local events = engine.EventSystem.current
+    if not events then return false end
+    local finger = events:NewEvent()
+    finger.position = at
+    local top = events:RaycastAll(finger)[1]
+    local taker = top and engine.EventSystem.HandlerOf(top.object, engine.UiEvent.PointerClick)
+    local stick = taker and taker:GetComponent(Glimora.Panel.JoyStick)
+    if not stick then return top ~= nil end
+    return stick.defaultShowJoyStick and manager():CheckScreenPointInRectangle(stick.background.object.rectangle, at.x, at.y)
+end
+local function tap(at)
+    local camera = engine.Camera.main
+    local ray = camera and camera:ScreenRay(at)
+    local hit = ray and engine.Physics.Raycast(ray.origin, ray.direction, camera.farPlane)
+    local part = hit and hit.collider.object
+    local object = part
+    while object and not tapped[object] do object = object.parent end
+    if object then tapped[object](part, hit.point) end
+end
+local function press(finger, at) presses[finger] = not taken(at) and { at = at, time = engine.Time.realTime } or nil end
+--- Who holds or drags doesn't tap.
+local function release(finger, at)
+    local down = presses[finger]
+    presses[finger] = nil
+    if not down or engine.Time.realTime > down.time + 0.5 then return end
+    local x, y, slack = at.x - down.at.x, at.y - down.at.y, engine.Screen.height / 40
+    if x * x + y * y < slack * slack then tap(at) end
+end
+engine.onFrame:Add(function()
+    for object in pairs(tapped) do if engine.gone(object) then tapped[object] = nil end end
+    if not next(tapped) then return end
+    local input, phase = engine.Input, engine.TouchPhase
+    for i = 0, input.touchCount - 1 do
+        local touch = input.GetTouch(i)
+        if touch.phase == phase.Began then press(touch.fingerId, touch.position)
+        elseif touch.phase == phase.Ended then release(touch.fingerId, touch.position)
+        elseif touch.phase == phase.Canceled then presses[touch.fingerId] = nil end
+    end
+    if input.touchCount > 0 then return end
+    if input.GetButtonDown(0) then press(-1, input.mousePosition)
+    elseif input.GetButtonUp(0) then release(-1, input.mousePosition) end
+end)
 
 -- --- screens of all shapes -----------------------------------------------------------------------------------------
 

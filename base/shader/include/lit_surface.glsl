@@ -104,28 +104,14 @@ vec3 PixelNormal() {
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
 #ifdef NEAR_FADE_ON
-/// Gone up to four metres from the eye, but not what stands about the person whom the camera looks at. The edge is narrow:
-/// wide ones would fill the picture with dots. Outlines go earlier: they lie farther off than the middle that they surround.
-float NotNear() {
-    float gone = eng_Focus.w == 0.0 ? 2.5 : min(0.6 * distance(eng_Focus.xyz, _WorldSpaceCameraPos), 4.0);
-    float rim = Rim();
-    return (distance(vWorld, _WorldSpaceCameraPos) - gone - 1.2 * rim * rim) * 3.0;
-}
-
-/// Nothing is left where it would hide a person whom the camera looks at, or who fights with him.
-float NotBefore() {
-    vec3 way = eng_Focus.xyz - vec3(0.0, 0.3, 0.0) - _WorldSpaceCameraPos, here = vWorld - _WorldSpaceCameraPos;
-    float along = dot(here, way) / dot(way, way);    // 1 beside the person
-    if (eng_Focus.w == 0.0 || along * length(way) > length(way) - 0.4) return 1.0;
-    return length((here / max(along, 0.01) - way) * vec3(1.0, 0.7, 1.0)) * 4.0 - 6.4;
-}
+#include "near_fade.glsl"
+uniform float _ZWrite;
 #endif
 
 HALF vec4 Albedo() {
 #if defined(NEAR_FADE_ON) && !defined(COARSE_LIGHT)
-    // As far as its colour is see-through, too.
-    float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    if (min(min(NotNear(), NotBefore()), _Color.a) <= grain) discard;
+    // As far as its colour is see-through, too, unless it's drawn over what lies behind it, as water is.
+    if (Dissolved(vWorld, Rim(), max(_Color.a, 1.0 - _ZWrite))) discard;
 #endif
     HALF vec4 color = texture(_MainTex, vUv) * _Color * vColor;
 #ifdef ALPHA_TEST_ON

@@ -9,8 +9,8 @@ uniform vec4 _MainTexRGBA;
 end
 
 pass
-depth always            // who stands close hides no number
 #include "ui_state.part"
+depth always            // who stands close hides no number
 vertex
 void main() { EffectVertex(aPosition); }
 end

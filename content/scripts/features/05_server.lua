@@ -30,8 +30,16 @@ function server.tell(what, ...)
     end
 end
 
+--- From its first listener on, a message of the server is read.
 function server.on(what, f)
-    if what == what:upper() and type(pb.enum("world.Code", what)) ~= "number" then error("world.proto has no message " .. what, 2) end
+    if not listeners[what] and what == what:upper() then
+        local code, messageType = pb.enum("world.Code", what), server.typeOf(what)
+        if type(code) ~= "number" then error("world.proto has no message " .. what, 2) end
+        zq.commands[code] = function(address, size)
+            if server.state == "none" then return end   -- the rest from a connection that was given up
+            server.tell(what, unsafe.decode(messageType, address, size))
+        end
+    end
     listeners[what] = listeners[what] or {}
     table.insert(listeners[what], f)
 end
@@ -70,10 +78,14 @@ function server.again()
     server.returns = true
 end
 
---- The key of his last WELCOME proves who a player is, and that his things are his. The device keeps one for each name and server.
-local function keyName()
+--- The key of his last WELCOME proves who a player is, and that name and things are his. The device keeps one for each name and
+--- server. For the server "anna" is "Anna".
+local function keyName(name)
     local options = server.options
-    return ("key of %s %s %s"):format(server.name, options.host or "", options.port or "")
+    return ("key of %s %s %s"):format(name, options.host or "", options.port or "")
+end
+local function ownKey()
+    return prefs.GetString(keyName(server.name:lower()), prefs.GetString(keyName(server.name), ""))   -- once kept as it was written
 end
 
 function server.close()
@@ -120,23 +132,16 @@ end)
 
 ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 
-for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "TRAVEL", "WISH", "BAG", "ORDER", "PAID", "SHARE", "HIT", "BUFFS", "SKILLS", "ERRANDS" } do
-    local messageType = server.typeOf(name)
-    zq.commands[pb.enum("world.Code", name)] = function(address, size)
-        if server.state == "none" then return end   -- the rest from a connection that was given up
-        server.tell(name, unsafe.decode(messageType, address, size))
-    end
-end
-
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
     server.state, due, unanswered, askedAt = "login", engine.Time.realTime + beatEvery, 0, nil
-    server.send("LOGIN", { name = server.name, key = prefs.GetString(keyName(), ""), again = server.returns, look = server.look and server.look() })
+    server.send("LOGIN", { name = server.name, key = ownKey(), again = server.returns, look = server.look and server.look() })
 end)
 
 server.on("WELCOME", function(message)
     server.state, server.id = "playing", message.id
-    prefs.SetString(keyName(), message.key)
+    prefs.SetString(keyName(server.name:lower()), message.key)
+    if not prefs.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
     server.tell("connected", message)
 end)
 

@@ -154,6 +154,7 @@ zq.server.on("quiet", function(quiet)
 end)
 
 zq.server.on("connected", function()
+    ZQ.AppFacade.gameManager:RegisterPlayerInfo(zq.server.name)   -- reports of errors say whose they are
     found()
     if not login.view then return end   -- the same player is back after a lost connection
     if zq.panels.server_list.view then ui.close(zq.panels.server_list.view) end

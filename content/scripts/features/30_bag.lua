@@ -2,6 +2,7 @@
 -- there, too, in grey.
 
 local kinds = require "cfg.cfg_items"
+local told = {}   -- by number: what the server says there is, { type = , name = , price = }
 local unknown = { icon = "chest", frame = "slot_white", about = "Nobody knows what it is for." }
 local places = 25   -- that are there at least
 local items, silver = {}, 3
@@ -16,8 +17,8 @@ end
 local function wares()
     local all, sold = {}, {}
     for i, item in ipairs(items) do all[i] = item end
-    for kind, look in pairs(kinds) do
-        if look.price and count(kind) == 0 then sold[#sold + 1] = { type = kind, name = look.name, count = 0 } end
+    for kind, item in pairs(told) do
+        if item.price > 0 and count(kind) == 0 then sold[#sold + 1] = item end
     end
     table.sort(sold, function(a, b) return a.type < b.type end)
     for _, item in ipairs(sold) do all[#all + 1] = item end
@@ -26,6 +27,12 @@ end
 
 local bag = {}
 zq.panels.bag = bag
+
+zq.server.on("ITEMS", function(message)
+    told = {}
+    for _, item in ipairs(message.items or {}) do told[item.type] = item end
+end)
+function bag.nameOf(kind) return told[kind] and told[kind].name or "such thing" end
 
 zq.server.on("BAG", function(message)
     items = message.items or {}
@@ -123,9 +130,9 @@ function bag:choose(item, slot)
     ui.show(self.view, "Window/Detail/Slot/Icon", "icons/items", kind.icon)
     self:describe(item.name, kind.about)
     ui.part(self.view, "Window/Detail/Use", UIButton):SetState(not kind.useless and item.count > 0)
+    local price = told[item.type] and told[item.type].price or 0
     for name, pay in pairs { Silver = "silver", Money = "money" } do
-        local able = kind.price and (name == "Money" or count(silver) >= kind.price)
-        ui.part(self.view, "Window/Detail/" .. name, UIButton):SetState(able or false)
-        ui.part(self.view, "Window/Detail/" .. name .. "/Label", engine.Text).text = kind.price and ("Buy one\n%d in %s"):format(kind.price, pay) or "Not for sale"
+        ui.part(self.view, "Window/Detail/" .. name, UIButton):SetState(price > 0 and (name == "Money" or count(silver) >= price))
+        ui.part(self.view, "Window/Detail/" .. name .. "/Label", engine.Text).text = price > 0 and ("Buy one\n%d in %s"):format(price, pay) or "Not for sale"
     end
 end

@@ -137,10 +137,11 @@ local function stand()
             low, y = math.min(low, height), math.max(y, height)
         end
         local rough = y - low
-        for _, way in ipairs { 1, -1 } do   -- a cast doesn't meet what it begins in
-            local from = { x = x + 0.85, y = y + 1.5, z = z - 0.8 - 3 * way }
-            if engine.Physics.SphereCast(from, 1, { x = 0, y = 0, z = way }, 6, me.cameraView:GetCameraColliderLayer()) then rough = rough + 1 end
+        for ahead = -3.8, 2.2, 1.5 do   -- no casts: they don't meet what they begin in
+            local place = { x = x + 0.85, y = y + 1.5, z = z + ahead }
+            if #engine.Physics.OverlapSphere(place, 1, me.cameraView:GetCameraColliderLayer()) > 0 then rough = rough + 1 end
         end
+        rough = rough + math.max(0, math.abs(y - from.y) - 3)   -- on no roof
         rough = rough + away * 0.03   -- rather near
         if rough < least then best, least = { x = x, y = y, z = z }, rough end
     end

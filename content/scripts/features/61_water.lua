@@ -9,12 +9,15 @@ function zq.Walker:float()
     self.eModel.modelView.transform.localPosition = { x = 0, y = (self.lifted or 0) - (self.sunk or 0), z = 0 }
 end
 
---- After a flight or a ride: who is over water swims.
+--- After a flight or a ride, and where somebody appears: who is over water swims. The client looks when they move.
 function zq.Walker:swimOn()
     local at = self.eModel:GetClientPos()
-    if self.eModel.isSwimming then self.eModel:SetAnimatorTrigger("swim", true)
-    elseif self == zq.me then self.eModel:CheckSwim(at.x, at.y, at.z) end
+    if self.eModel.isSwimming then self.eModel:SetAnimatorTrigger("swim", true) else self.eModel:CheckSwim(at.x, at.y, at.z) end
 end
+zq.extend(zq.Walker, "onModelLoaded", function(before, self)
+    before(self)
+    self:swimOn()
+end)
 
 local function sink(actor, seconds)
     local view = actor.eModel and not engine.gone(actor.eModel) and actor.eModel.modelView

@@ -7,9 +7,10 @@
 
 local input = ZQ.FrameworkFacade.inputManager
 local patience = 0.13            -- seconds
--- `goal`: where to; `stood`: seconds without getting on; `led`: whether he is led along something;
--- `side`: on which, 1: to the right
-local steer = { x = 0, y = 0, stood = 0, side = 1 }
+local swing = 360                -- degrees a second that he turns when he is led
+-- `goal`: where to; `stood`: seconds without getting on; `led`: whether he is led along something; `side`: on which, 1: to the
+-- right; `turn`: how many degrees aside he goes now
+local steer = { x = 0, y = 0, stood = 0, side = 1, turn = 0 }
 zq.steer = steer
 
 local function say(x, y) input:InGameNaviMove { x = x, y = y } end
@@ -18,8 +19,8 @@ function steer.push(x, y)
     if x ~= 0 or y ~= 0 then steer.goal = nil
     elseif steer.goal then return end
     steer.x, steer.y = x, y
-    if x == 0 and y == 0 then steer.led = false end
-    if not steer.led then say(x, y) end
+    if x == 0 and y == 0 then steer.led, steer.turn = false, 0 end
+    if steer.turn == 0 then say(x, y) end
 end
 
 local function metres(a, b) return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2) end
@@ -46,21 +47,26 @@ local function step(me, body, x, z)
     return true
 end
 
---- By how many degrees he has to turn aside to get on: the least, rather on the side where he is led already. None: he pushes
---- straight at a wall, or into a corner. He tries it himself, and is back before anybody sees it.
+--- By how many degrees he has to turn aside to get on: the least, and on the side where he is led already unless the other one
+--- is much shorter: else he would turn to and fro in a corner. None: he pushes straight at a wall, or into a corner. He tries it
+--- himself, and is back before anybody sees it.
 local function aside(me, yaw)
     local body, swims = me.positionAgent:GetComponent(engine.CharacterController), me.isSwimming
     local at, found = body.transform.position, nil
     me.isSwimming = true   -- no splash where he only tries to go
-    for turn = 0, 80, 10 do
-        for _, side in ipairs { steer.side, -steer.side } do
-            local way = math.rad(yaw + turn * side)
-            for _ = 1, 6 do
-                if not step(me, body, math.sin(way), math.cos(way)) then break end
-            end
-            if not found and leadsOn(at, body.transform.position, yaw, 0.35) then found = turn * side end
-            body.transform.position = at
+    local function leads(turn)
+        local way = math.rad(yaw + turn)
+        for _ = 1, 6 do
+            if not step(me, body, math.sin(way), math.cos(way)) then break end
         end
+        local on = leadsOn(at, body.transform.position, yaw, 0.35)
+        body.transform.position = at
+        return on
+    end
+    local later = steer.turn == 0 and 0 or 30
+    for turn = 0, 80 + later, 10 do
+        if turn <= 80 and leads(turn * steer.side) then found = turn * steer.side
+        elseif turn > later and leads((later - turn) * steer.side) then found = (later - turn) * steer.side end
         if found then break end
     end
     me.isSwimming = swims
@@ -68,7 +74,7 @@ local function aside(me, yaw)
 end
 
 local function stop()
-    steer.goal, steer.led = nil, false
+    steer.goal, steer.led, steer.turn = nil, false, 0
     steer.x, steer.y = 0, 0
     say(0, 0)
 end
@@ -95,7 +101,7 @@ engine.onFrame:Add(function(seconds)
     steer.yaw = yaw
     steer.stood = leadsOn(last, at, yaw, 0.6 * seconds) and 0 or steer.stood + seconds
     steer.led = steer.led or steer.stood > patience
-    if not steer.led and not goal then return end
+    if not steer.led and not goal and steer.turn == 0 then return end
     local turn = 0
     if steer.led then
         turn = aside(me, yaw)
@@ -103,8 +109,10 @@ engine.onFrame:Add(function(seconds)
         if not turn then turn, steer.stood = 0, 0 end   -- he tries again in a while
         steer.led = turn ~= 0
         if steer.led then steer.side = turn < 0 and -1 or 1 end
-        turn = math.rad(turn)
     end
+    local most = swing * seconds
+    steer.turn = steer.turn + math.max(-most, math.min(most, turn - steer.turn))
+    turn = math.rad(steer.turn)
     say(steer.x * math.cos(turn) + steer.y * math.sin(turn), steer.y * math.cos(turn) - steer.x * math.sin(turn))
 end)
 

@@ -45,7 +45,7 @@ local function land(flier)
     flier.eModel:ClientCheckHeight()
     local at = flier.eModel:GetClientPos()
     local rock = flier == zq.me and engine.Physics.Raycast({ x = at.x, y = from + 0.1, z = at.z }, { x = 0, y = -1, z = 0 }, from - at.y, flier.eModel:GetMapHeightColliderLayer())
-    if rock and rock.point.y > at.y + 0.1 then
+    if rock and rock.point.y > math.max(at.y, 0) + 0.1 then   -- what lies at 0 is water
         at.y = rock.point.y
         flier.eModel.positionAgent.transform.position = at
     end

@@ -4,9 +4,9 @@
 --     function Golem:onStrike(target, blow) ... end         function Golem:onHit(blow) ... end
 --     zq.listen("BLOW_STRIKES", function(blow) ... end)     zq.listen("BLOW_LANDS", function(blow) ... end)
 --
--- `blow.attacker` and `blow.target` are actors; the one who strikes may be out of sight. `blow.damage` is below 0 for what
--- heals. `blow.skill` is the look that it has, `blow.number` that look's number; what heals or burns only lands, and has none.
--- One that touches several is seen to strike once, and lands on each; on all but the first with `blow.beside`.
+-- `blow.attacker` and `blow.target` are actors; the one who strikes may be out of sight, or gone when it lands. `blow.damage` is
+-- below 0 for what heals. `blow.skill` is the look that it has, `blow.number` that look's number; what heals or burns only lands,
+-- and has none. One that touches several is seen to strike once, and lands on each; on all but the first with `blow.beside`.
 
 zq.Actor.losing = 0   -- health that blows on their way will take; `told` is what the server says is left then
 

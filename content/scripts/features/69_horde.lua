@@ -103,7 +103,8 @@ end)
 --- Those fall whom the blow meets, and then the nearest to who struck, until as many are left as the server says.
 function Horde:onHit(blow)
     if not self.isOut then return end
-    local from, all = (blow.attacker or self).eModel:GetClientPos(), places()
+    local there = blow.attacker and not engine.gone(blow.attacker.eModel)   -- his line may be cut
+    local from, all = (there and blow.attacker or self).eModel:GetClientPos(), places()
     local gone = #all - self.health
     if gone <= 0 then return end
     local touched = blow.aim and zq.skills.touched(blow.number, from, blow.aim, all) or {}

@@ -80,16 +80,19 @@ local function showsWay(pitch, distance)
     return (aim + distance * math.sin(p)) / math.tan(math.rad(upper)) - distance * math.cos(p) >= ahead
 end
 
---- How much higher the eye has to be to see the player from some way off: with the back to a house it looks down along its wall.
+--- How much higher the eye has to be to see the player from some way off: with the back to a house it looks down along its wall,
+--- rather not so steeply that nothing of the way is in the picture.
 local function risen(entity, pitch, yaw, distance)
-    local best, farthest = 0, 0
-    for more = 0, 80 - pitch, 5 do
+    local best, farthest, steep = 0, 0, nil
+    for more = 0, 87 - pitch, 5 do
         local room = free(entity, pitch + more, yaw, distance)
-        if more > 0 and not showsWay(pitch + more, room) then break end
-        if room >= math.min(distance, 2.8) then return more end
+        if room >= math.min(distance, 2.8) then
+            if more == 0 or showsWay(pitch + more, room) then return more end
+            steep = steep or more
+        end
         if room > farthest + 0.1 then best, farthest = more, room end
     end
-    return best
+    return steep or best
 end
 
 --- How far back the view is free now. A low wall doesn't bring the eye near that is about to look over it.

@@ -182,7 +182,7 @@ end)
 
 local function eat(item)
     if zq.me.fallen then return end
-    if not carried[item.type] then return fight.say(("No %s left: buy one in your bag"):format((require "cfg.cfg_items")[item.type].name:lower())) end
+    if not carried[item.type] then return fight.say(("No %s left: buy one in your bag"):format(zq.panels.bag.nameOf(item.type):lower())) end
     if not zq.panels.bag.use(item.type) then return end
     local time = math.floor(now() * 1000)
     zq.send("ITEM_CD_UPDATED", { groupId = 1, itemId = item.type, itemNt = time + item.cd * 1000, itemCD = item.cd * 1000,

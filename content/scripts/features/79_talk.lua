@@ -25,6 +25,16 @@ local function showFriends(shown)
     end
 end
 
+--- The server hears whom the player has heard out, though the line was cut meanwhile: until it has answered a heartbeat that
+--- went after the word, he says it again when he is back.
+local heardOut = nil   -- { id = , at = milliseconds }
+local function tellServer() zq.server.send("TALK", { id = heardOut.id }) end
+zq.server.on("HEARTBEAT", function(beat) if heardOut and beat.time > heardOut.at then heardOut = nil end end)
+zq.server.on("connected", function() if heardOut then tellServer() end end)
+zq.server.on("REFUSED", function(refused)
+    if refused.code == "TALK" then zq.panels.fight.say("The server says: " .. refused.reason .. ".") end
+end)
+
 function talk.to(actor)
     if zq.cutscene.run or talk.speaker then return end
     actor.later = actor.way
@@ -48,7 +58,8 @@ function talk.to(actor)
             while zq.cutscene.run do engine.wait() end
             showFriends(true)
             zq.focus.off()
-            zq.server.send("TALK", { id = actor.id })
+            heardOut = { id = actor.id, at = engine.Time.realTime * 1000 }
+            tellServer()
             zq.errands.spoken(actor.name)
         end
         talk.speaker = nil

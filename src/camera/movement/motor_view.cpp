@@ -97,7 +97,7 @@ bool MotorView::StartAgent() {
     entity->StartMoveAnim();
     if (!entity || !navAgent) return false;  // a script has ended it
     navAgent->isStopped = false;
-    navAgent->updatePosition = true;
+    navAgent->updatePosition = !entity->IsJumping();
     bool goes = navAgent->SetDestination(naviPos);
     reSetNavDestCount = 0;
     navAgentMoved = !goes;
@@ -113,6 +113,13 @@ void MotorView::StepNavigation() {
     engine::NavMeshAgent& agent = *navAgent;
     engine::Transform& place = GetTransform();
     vec3 at = place.Position();
+    // Who jumps goes on over the mesh: the way is the agent's, the height the jump's.
+    const bool jumps = entity->IsJumping();
+    agent.updatePosition = !jumps;
+    auto nextPlace = [&] {
+        vec3 next = agent.NextPosition();
+        return jumps ? vec3(next.x, at.y, next.z) : next;
+    };
     entity->CheckSwim(at.x, at.y, at.z);
     if (!entity) return;  // a script has ended it, here and below
     if (!navAgentMoved) {
@@ -134,12 +141,12 @@ void MotorView::StepNavigation() {
     if (left <= agent.stoppingDistance || straight <= agent.stoppingDistance) {
         vec3 velocity = agent.Velocity();
         if (agent.HasPath() && glm::dot(velocity, velocity) >= navStopSpeed)
-            place.SetPosition(agent.NextPosition());
+            place.SetPosition(nextPlace());
         else
             EndMove();
         return;
     }
-    vec3 next = agent.NextPosition(), delta = next - place.Position(), direction = engine::Normalized(delta);
+    vec3 next = nextPlace(), delta = next - place.Position(), direction = engine::Normalized(delta);
     vec3 free = direction;
     float length = glm::length(delta), distance = length;
     constexpr uint32_t barriers = 1u << Const::LayerDefine::LAYER_DYNAMIC_WALL;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/script/script_ref.h"
 #include "entities/display_entity.h"
@@ -111,3 +112,5 @@ DESCRIBE(TriggerListener) {
     type.States<&TriggerListener::actionTriggerEnter, &TriggerListener::actionTriggerExit>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::TriggerListener::activeTriggerList);

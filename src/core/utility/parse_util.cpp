@@ -211,29 +211,56 @@ static std::string ValueToJson(const engine::Value& value, std::optional<bool> p
     return ParseUtil::ToJson(value, pretty.value_or(false));
 }
 
-static std::string InstanceToXml(engine::Counted& object, const engine::Type* type) {
-    if (!type) type = &engine::TypeOf(object);
-    if (!engine::TypeOf(object).IsA(*type))
-        throw XmlError(Format("{0} is no {1}", engine::TypeOf(object).name, type->name));
+static XmlError NoXmlFor(const engine::Type* type) {
+    return XmlError(Format("There was an error reflecting type '{0}'.", type ? type->name : "nil"));
+}
+/// Scripts hold records as plain tables, which don't know their class.
+static std::string RecordToXml(const engine::LuaTable& table, const engine::Type* type) {
+    if (!type || !type->record) throw NoXmlFor(type);
+    engine::AnyValue record(*type->record);
+    lua_State* L = engine::detail::runningState;
+    table.Push(L);
+    type->record->read(L, -1, record.Get());
+    lua_pop(L, 1);
     engine::References references;
     references.enumNames = false;
-    return ParseUtil::XmlText(engine::FieldsToJson(*type, static_cast<engine::Instance*>(&object), references),
+    return ParseUtil::XmlText(type->record->toJson(record.Get(), references), type->name);
+}
+static std::string ObjectToXml(const engine::Value& object, const engine::Type* type) {
+    if (object.IsTable()) return RecordToXml(object.Table(), type);
+    auto* instance = object.As<engine::Counted>();
+    if (!instance) throw engine::ScriptError("wants an object or a table, not " + object.Show());
+    if (!type) type = &engine::TypeOf(*instance);
+    if (!engine::TypeOf(*instance).IsA(*type))
+        throw XmlError(Format("{0} is no {1}", engine::TypeOf(*instance).name, type->name));
+    engine::References references;
+    references.enumNames = false;
+    return ParseUtil::XmlText(engine::FieldsToJson(*type, static_cast<engine::Instance*>(instance), references),
                               type->name);
 }
-static engine::Ptr<engine::Counted> InstanceFromXml(std::string_view data, const engine::Type* type) {
-    if (!type || !type->make || !type->IsA(engine::TypeFor<engine::Counted>()))
-        throw XmlError(Format("There was an error reflecting type '{0}'.", type ? type->name : "nil"));
-    engine::Json json = ParseUtil::ReadXml(data, type->name);
-    engine::Ptr<engine::Counted> made = static_cast<engine::Counted*>(type->make());
+static engine::Value ObjectFromXml(std::string_view data, const engine::Type* type) {
+    const bool counted = type && type->make && type->IsA(engine::TypeFor<engine::Counted>());
+    if (!counted && (!type || !type->record)) throw NoXmlFor(type);
+    const engine::Json json = ParseUtil::ReadXml(data, type->name);
     engine::References references;
-    engine::FieldsFromJson(*type, json, static_cast<engine::Instance*>(made.Get()), references);
-    return made;
+    if (counted) {
+        engine::Ptr<engine::Counted> made = static_cast<engine::Counted*>(type->make());
+        engine::FieldsFromJson(*type, json, static_cast<engine::Instance*>(made.Get()), references);
+        return made;
+    }
+    engine::AnyValue record(*type->record);
+    type->record->fromJson(json, record.Get(), references);
+    lua_State* L = engine::detail::runningState;
+    type->record->push(L, record.Get());
+    engine::LuaTable table(L, -1);
+    lua_pop(L, 1);
+    return table;
 }
 DESCRIBE(ParseUtil) {
-    type.Summary("Objects as JSON and XML texts.");
+    type.Summary("Objects and records as JSON and XML texts.");
     type.Static<&ValueToJson>("ToJson");
-    type.Static<&InstanceToXml>("ToXML");
-    type.Static<&InstanceFromXml>("LoadFromXML");
+    type.Static<&ObjectToXml>("ToXML");
+    type.Static<&ObjectFromXml>("LoadFromXML");
 }
 
 static int32_t IntPreference(std::string_view key, std::optional<int32_t> fallback) {
@@ -248,16 +275,17 @@ static float FloatPreference(std::string_view key, std::optional<float> fallback
 static std::optional<std::string> TextPreference(std::string_view key, std::optional<std::string> fallback) {
     return engine::ThePreferences().Has(key) ? PrefsUtil::GetString(key, fallback.value_or("")) : fallback;
 }
-static void SetObjectPreference(std::string_view key, engine::Counted& object, const engine::Type* type) {
-    PrefsUtil::SetString(key, InstanceToXml(object, type));
+static void SetObjectPreference(std::string_view key, const engine::Value& object, const engine::Type* type) {
+    PrefsUtil::SetString(key, ObjectToXml(object, type));
 }
 static engine::Value ObjectPreference(std::string_view key, const engine::Type* type, engine::Value fallback) {
     const std::string text = PrefsUtil::GetString(key);
-    return text.empty() ? fallback : engine::Value(InstanceFromXml(text, type));
+    return text.empty() ? fallback : ObjectFromXml(text, type);
 }
 DESCRIBE(PrefsUtil) {
     type.Summary("Small settings that outlive the program.");
-    type.Statics<&PrefsUtil::SetInt, &PrefsUtil::SetBool, &PrefsUtil::SetFloat, &PrefsUtil::SetString>();
+    type.Statics<&PrefsUtil::SetInt, &PrefsUtil::SetBool, &PrefsUtil::SetFloat, &PrefsUtil::SetString,
+                 &PrefsUtil::Save>();
     type.Static<&SetObjectPreference>("SetObject");
     type.Static<&IntPreference>("GetInt");
     type.Static<&BoolPreference>("GetBool");

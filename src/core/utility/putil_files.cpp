@@ -15,6 +15,13 @@
 
 namespace ZQ::Utility {
 
+/// The updaters read and write here, too, long after a script has set where.
+static bool MayUse(const std::string& path, bool writes) {
+    const std::string refusal = engine::RefusalInGame(path, writes);
+    if (!refusal.empty()) GameLog::LogWarning(refusal);
+    return refusal.empty();
+}
+
 std::string PUtilFiles::GetLuaRootPath() {
     return Const::LuaConst::scriptFolder();
 }
@@ -25,7 +32,7 @@ bool PUtilFiles::CheckFileExit(const std::string& path) {
 
 bool PUtilFiles::CheckDirectory(const std::string& path, bool autoCreat) {
     if (engine::FolderExists(path)) return true;
-    if (autoCreat && engine::ScriptsMayUse(path, true)) engine::MakeFolders(path);
+    if (autoCreat && MayUse(path, true)) engine::MakeFolders(path);
     return false;
 }
 
@@ -57,7 +64,7 @@ std::optional<std::string> PUtilFiles::LoadStringFromFile(const std::string& fil
         GameLog::LogWarning(Format("File {0} not exist!", filePath));
         return std::nullopt;
     }
-    if (!engine::ScriptsMayUse(filePath, false)) return std::nullopt;
+    if (!MayUse(filePath, false)) return std::nullopt;
     auto text = engine::ReadFile(filePath);
     if (!text)
         GameLog::LogError(Format("Load file {0} error!", filePath));
@@ -76,20 +83,20 @@ static bool HasFolder(const std::string& filePath) {
     return folder.empty() || engine::FolderExists(folder);
 }
 
-void PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir) {
-    if (!engine::ScriptsMayUse(filePath, true) || !(createDir || HasFolder(filePath)) ||
-        !engine::WriteFile(filePath, data))
-        GameLog::LogError(Format("Save file {0} Error!", filePath));
+bool PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir) {
+    if (MayUse(filePath, true) && (createDir || HasFolder(filePath)) && engine::WriteFile(filePath, data)) return true;
+    GameLog::LogError(Format("Save file {0} Error!", filePath));
+    return false;
 }
 
-void PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view data) {
-    SaveBytesToFile(filePath, data, false);
+bool PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view data) {
+    return SaveBytesToFile(filePath, data, false);
 }
 
 void PUtilFiles::AppendStringToFile(const std::string& filePath, std::string_view data) {
-    engine::CheckScriptsPath(filePath, true);
-    errno = ENOENT;
-    if (!HasFolder(filePath) || !engine::AppendFile(filePath, data))
+    const bool may = MayUse(filePath, true);
+    errno = may ? ENOENT : EACCES;
+    if (!may || !HasFolder(filePath) || !engine::AppendFile(filePath, data))
         throw std::system_error(errno, std::generic_category(), filePath);
 }
 

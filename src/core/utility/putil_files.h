@@ -24,9 +24,10 @@ public:
     static std::optional<std::string> LoadStringFromFile(const std::string& filePath);
     /// The same for a file that needn't be there, as in a first start: a missing one is no line in the log.
     static std::optional<std::string> LoadIfThere(const std::string& filePath);
-    /// Files are replaced as a whole: after a crash the old or the new content is there.
-    static void SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir);
-    static void SaveStringToFile(const std::string& filePath, std::string_view data);
+    /// Files are replaced as a whole: after a crash the old or the new content is there. False, with an error in the log,
+    /// means that the old one stands.
+    static bool SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir);
+    static bool SaveStringToFile(const std::string& filePath, std::string_view data);
     /// Throws when not all of it could be written; the file is then as it was.
     static void AppendStringToFile(const std::string& filePath, std::string_view data);
     static int64_t GetFileSize(const std::string& filePath);

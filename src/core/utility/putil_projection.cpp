@@ -43,6 +43,7 @@ bool PUtilProjection::InVisualField(engine::vec3 point, const engine::Camera* ca
 }
 
 void PUtilProjection::DrawLine(engine::LineRenderer& line, float startX, float startY, float endX, float endY) {
+    if (line.PointCount() < 2) line.SetPointCount(2);
     line.SetPoint(0, {startX, startY, 0});
     line.SetPoint(1, {endX, endY, 0});
 }

@@ -44,7 +44,7 @@ public:
         return InVisualField({pointx, pointy, pointz}, camera);
     }
 
-    /// Sets points 0 and 1 and leaves the number of points.
+    /// Sets points 0 and 1; a line with fewer gets them, one with more keeps the rest.
     static void DrawLine(engine::LineRenderer& line, float startX, float startY, float endX, float endY);
     /// 31 points from start to end around the centre, the shorter way.
     static void DrawFanShapedLine(engine::LineRenderer& line, float startX, float startY, float endX, float endY,

@@ -13,6 +13,7 @@
 #include "engine/base/text.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Utility {
@@ -65,6 +66,8 @@ void PUtilState::InitInfo() {
     if (hasInit) return;
     GameLog::Log("PUtil.InitInfo------------");
     OpenSettingsText();
+    engine::Device::packageVersion = ClientSettings::Get().all["version"].Text("1.0.0");
+    myApkVersion = GetClientVertion();
     if (myConfigInfoString && !myConfigInfoString->empty()) {
         GameLog::Log("myConfigInfoString:" + *myConfigInfoString);
         try {
@@ -226,3 +229,6 @@ DESCRIBE(PUtil) {
 }
 
 }  // namespace ZQ::Utility
+
+GROWS(ZQ::Utility::PUtilState::preUpdateLua);
+GROWS(ZQ::Utility::PUtilState::preUpdateRes);

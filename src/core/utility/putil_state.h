@@ -38,7 +38,7 @@ public:
     static inline engine::Ptr<MyConfig> myConfigInfo;
 
     // --- versions and updates ---
-    static inline const std::string myApkVersion = "1.0.0";
+    static inline std::string myApkVersion = "1.0.0";  // of the installed package
     static inline std::string curResFolder;
     static inline bool isBase = false;
     static inline bool checkServerBuildVersionIsNew = false;

@@ -79,9 +79,8 @@ static std::string JoinValues(engine::Rest rest) {
 /// The word filter stands above this part and is asked by its name, in the interpreter that asks.
 template <const char* method>
 static engine::Rest AskWordFilter(engine::Rest arguments) {
-    const engine::Type* filter = Core::Facade::ManagerType("FilterHelper");
+    const engine::Type* filter = &Core::Facade::OwnManagerType("FilterHelper");
     engine::Interpreter* lua = engine::Interpreter::Of(engine::detail::runningState);
-    if (!filter) throw engine::ScriptError("this client has no word filter");
     auto call = lua->DoString(
         "return function(class, method, ...) local filter = class.Instance; return filter[method](filter, ...) end");
     return call[0].Function().Call<engine::Rest>(filter, std::string(method), arguments);

@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "engine/scene/walked_collections.h"
+
 void RendererEx::AddMaterial(engine::Renderer& renderer, engine::Material* material) {
     auto materials = renderer.SharedMaterials();
     materials.push_back(material);
@@ -42,3 +44,5 @@ engine::Shader* Framework::ShaderEx::Find(const std::string& name) {
         if (shader && shader->name == name) return shader.Get();
     return nullptr;
 }
+
+GROWS(Framework::ShaderEx::m_Shaders);

@@ -10,7 +10,9 @@
 ///     {"settingsFile": {"key": "...", "vector": "..."},          opens the encrypted settings text "jmcon"
 ///      "fileNames": {"from": "abc...", "to": "qwe..."},          36 characters and the same in another order
 ///      "scramble": {"0": "ĀāĂă", "1": "ĄąĆć", ...},              four stand-ins for each character of scrambled texts
-///      "scripts": {"allowByteCode": false}}                      compiled scripts, which the interpreter can't check
+///      "scripts": {"allowByteCode": false},                      compiled scripts, which the interpreter can't check
+///      "errorReport": {"address": "https://..."},                gets what goes wrong at players', see core/game_log.h
+///      "version": "1.0.0"}                                       of the client; a server may announce a newer one
 ///
 /// Other parts read members of their own from `all`. Values here may be secrets: never log them.
 /// Threads: read once, at first use on the main thread; afterwards any thread may read.

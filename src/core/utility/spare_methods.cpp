@@ -2,6 +2,7 @@
 
 #include "core/app_facade.h"
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 
 namespace ZQ::Utility {
@@ -35,3 +36,5 @@ engine::LuaFunction SpareMethods::Find(std::string_view method) {
     return body.function;
 }
 }  // namespace ZQ::Utility
+
+GROWS(ZQ::Utility::SpareMethods::bodies_);

@@ -132,6 +132,8 @@ std::optional<std::string> Utils::LoadBytesFromFile(const std::string& path) {
 }
 
 void Utils::DeletePath(const std::string& path) {
+    const std::string refusal = engine::RefusalInGame(path, true);  // a script may have set it
+    if (!refusal.empty()) return engine::Warn("{}", refusal);
     std::filesystem::remove_all(path);
 }
 

@@ -6,6 +6,7 @@
 #include "engine/base/random.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/particles/particle_system.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
 
@@ -157,3 +158,6 @@ DESCRIBE(ColorCurveController) {
     type.Base<engine::Component>();
     type.Fields<&T::colorString, &T::constTime, &T::colorlerp>();
 }
+
+GROWS(MatAlphaOut::matAlphaOutDatas);
+GROWS(MatAlphaOut::matDatas);

@@ -9,6 +9,7 @@
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 /// Components that change how whole models look, and put it back.
@@ -217,3 +218,7 @@ DESCRIBE(CharacterAlphaCtrl) {
     type.Methods<&CharacterAlphaCtrl::Open, &CharacterAlphaCtrl::Close, &CharacterAlphaCtrl::UpdateParams,
                  &CharacterAlphaCtrl::SetAlpha>();
 }
+
+GROWS(CharacterAlphaCtrl::matDatas);
+GROWS(MaterialRenderParams::materialParams);
+GROWS(RenderView::renders);

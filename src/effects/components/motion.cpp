@@ -8,6 +8,7 @@
 #include "engine/animation/clip_player.h"
 #include "engine/base/random.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::Now;
@@ -143,3 +144,5 @@ DESCRIBE(EffectRandomRotate) {
     type.Fields<&T::isRandomX, &T::isRandomY, &T::isRandomZ>();
 }
 }  // namespace Framework
+
+GROWS(ParticleFly::particles);

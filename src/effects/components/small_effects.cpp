@@ -8,6 +8,7 @@
 #include "engine/base/random.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::TheRandom;
@@ -149,3 +150,10 @@ DESCRIBE(SpriteView) {
     type.Base<engine::Component>();
     type.Fields<&SpriteView::sprite, &SpriteView::_sprite, &SpriteView::param>();
 }
+
+GROWS(EffectSpeedCtrl::animations);
+GROWS(EffectSpeedCtrl::animators);
+GROWS(EffectSpeedCtrl::particleSystems);
+GROWS(EffectVariableSpeed::particles);
+GROWS(EffectVariableSpeed::animators);
+GROWS(EffCfgInfo::effs);

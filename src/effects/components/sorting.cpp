@@ -5,6 +5,7 @@
 #include "core/game_log.h"
 #include "effects/parts.h"
 #include "engine/base/random.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::Show;
@@ -16,9 +17,9 @@ using engine::gpu::Name;
 
 static const Name kMainPlace{"_MainTex_ST"};  // scale, offset
 
-static std::vector<engine::Ref<Renderer>> RenderersBelow(const engine::SceneObject& object) {
+static std::vector<engine::Ref<Renderer>> RenderersBelow(const engine::SceneObject& object, bool inactive = false) {
     std::vector<engine::Ref<Renderer>> all;
-    for (auto* renderer : object.GetComponentsBelow<Renderer>()) all.push_back(renderer);
+    for (auto* renderer : object.GetComponentsBelow<Renderer>(inactive)) all.push_back(renderer);
     return all;
 }
 
@@ -97,7 +98,7 @@ void RenderQueueModifier::Init() {
         if (renderer) renderer->sortingOrder = offetQueue;
 }
 void SortOrderChange::FindAllRenderer() {
-    renderers = RenderersBelow(Owner());
+    renderers = RenderersBelow(Owner(), true);
     std::erase_if(renderers, [](auto& renderer) { return !renderer->SharedMaterial(); });
 }
 void SortOrderChange::WhenStarted() {
@@ -256,3 +257,10 @@ DESCRIBE(UVAnimation) {
     type.Fields<&T::pauseTimer, &T::uvDefaultTiling, &T::uvDefaultOffset, &T::uvOffsetSpeed, &T::matDefaultColor,
                 &T::bIsLoop>();
 }
+
+GROWS(NewRendererSortingingOrder::renderers);
+GROWS(ObjectDestroyer::objs);
+GROWS(RandomShow::showList);
+GROWS(RenderQueueView::_renderers);
+GROWS(RenderQueueModifier::_renderers);
+GROWS(SortOrderChange::renderers);

@@ -3,6 +3,7 @@
 #include "core/game_const.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 void Xifengci_Lei::WhenCreated() {
@@ -39,3 +40,5 @@ DESCRIBE(Xifengci_Lei) {
     type.Base<engine::Component>();
     type.Fields<&Xifengci_Lei::skinEffShape>();
 }
+
+GROWS(Xifengci_Lei::particles);

@@ -6,6 +6,7 @@
 #include "engine/base/limit.h"
 #include "engine/base/random.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
 
@@ -259,3 +260,9 @@ DESCRIBE(YunShiYu) {
                 &T::delayGreaterCount, &T::hight, &T::angle, &T::speed, &T::ctrlMove, &T::randomPos>();
     type.Methods<&T::StartPlay, &T::EndPlay, &T::CreatePos>();
 }
+
+GROWS(MultipleArrowsCtrl::pathDatas);
+GROWS(MultipleArrowsCtrl::effectObjs);
+GROWS(MultipleArrowsCtrl::newPathDatas);
+GROWS(YunShiYu::postList);
+GROWS(YunShiYu::datas);

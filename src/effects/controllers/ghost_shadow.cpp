@@ -5,6 +5,7 @@
 
 #include "effects/parts.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::Now;
@@ -141,3 +142,7 @@ DESCRIBE(GhostShadowItem) {
     type.Base<engine::Component>();
     type.Fields<&GhostShadowItem::isStart, &GhostShadowItem::overTime, &GhostShadowItem::ghostShadow>();
 }
+
+GROWS(GhostShadow::meshFilters);
+GROWS(GhostShadow::skinnedMeshRenderers);
+GROWS(GhostShadow::shadowDatas);

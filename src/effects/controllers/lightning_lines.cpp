@@ -7,6 +7,7 @@
 #include "effects/parts.h"
 #include "engine/base/limit.h"
 #include "engine/base/random.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::ForgetSleeper;
@@ -190,9 +191,18 @@ DESCRIBE(Effect_Lightning_a) {
     using T = Effect_Lightning_a;
     type.Base<engine::Component>();
     type.Fields<&T::isAct, &T::CDTime, &T::countingTime, &T::lightning, &T::effects>();
+    type.States<&T::lightnings>();
 }
 DESCRIBE(Effect_Lightning_b) {
     using T = Effect_Lightning_b;
     type.Base<engine::Component>();
     type.Fields<&T::offsetV, &T::CDTime, &T::prob, &T::countingTime>();
 }
+
+GROWS(ZhangXinLeiBase::_linePosList);
+GROWS(ZhangXinLei_Extra::startParticleObjs);
+GROWS(ZhangXinLei_Extra::targetParticlesObjs);
+GROWS(Effect_Lightning_b::offsetV);
+GROWS(Effect_Lightning_b::defPoss);
+GROWS(Effect_Lightning_a::effects);
+GROWS(Effect_Lightning_a::lightnings);

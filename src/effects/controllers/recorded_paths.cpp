@@ -6,6 +6,7 @@
 #include "effects/parts.h"
 #include "engine/base/random.h"
 #include "engine/graphics/mesh_renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
 
@@ -16,8 +17,8 @@ using engine::vec3;
 
 // --- recorded ways ---------------------------------------------------------------------------------------------------
 
-void RecordedPathFollower::Follow(const HeiLongBoPathData* data, float seconds) {
-    if (!data || data->paths.empty()) return;
+bool RecordedPathFollower::Follow(const HeiLongBoPathData* data, float seconds) {
+    if (!data || data->paths.empty()) return false;
     curData = *data;
     if (engine::Transform* parent = GetTransform().Parent()) parent->SetRotation(engine::identity);
     curPathIndex = 0;
@@ -34,6 +35,7 @@ void RecordedPathFollower::Follow(const HeiLongBoPathData* data, float seconds) 
         [me] { return me->GetTransform().LocalPosition(); },
         [me](const vec3& at) { me->GetTransform().SetLocalPosition(at); }, curData.paths, seconds, options);
     tween.SetAlive([me] { return bool(me); }).SetEase(engine::Ease::Linear);
+    return true;
 }
 void RecordedPathFollower::Turn() {
     engine::Transform* parent = GetTransform().Parent();
@@ -51,8 +53,8 @@ void HeiLongBo::WhenCreated() {
 }
 void HeiLongBo::WhenEnabled() {
     if (isRandom) index = TheRandom().Int(0, int(datas.size()));
-    if (meshRenderer) meshRenderer->SetEnabled(false);
-    Follow(index >= 0 && size_t(index) < datas.size() ? &datas[size_t(index)] : nullptr, time);
+    bool goes = Follow(index >= 0 && size_t(index) < datas.size() ? &datas[size_t(index)] : nullptr, time);
+    if (goes && meshRenderer) meshRenderer->SetEnabled(false);
 }
 void HeiLongBo::OnWaypoint() {
     if (meshRenderer) meshRenderer->SetEnabled(true);
@@ -166,10 +168,10 @@ void VornkeepMonsterDieCtrl::SetFlyInfo() {
     curRotX = startRot.x, curRotY = startRot.y;
     curHorizFlyTime = curVertFlyTime = curActionTime = 0;
     isStartFlyY = isOver = isAction = false;
-    isOk = true;
+    isOk = knowsStart_ = true;
 }
 void VornkeepMonsterDieCtrl::Reset() {
-    if (!isOk) return;
+    if (!std::exchange(knowsStart_, false)) return;
     GetTransform().SetPosition(startPos);
     GetTransform().SetEuler(startRot);
     isOk = false;
@@ -237,3 +239,10 @@ DESCRIBE(VornkeepMonsterDieCtrl) {
     type.States<&T::action>();
     type.Methods<&T::SetFlyInfo, &T::Reset>();
 }
+
+GROWS(HeiLongBo::datas);
+GROWS(HeiLongBoCtrl::longtouGoList);
+GROWS(HeiLongBoCtrl::noLongTouGoList);
+GROWS(HeiLongBoCtrl::showGoList);
+GROWS(YouhunCtrl::xWeaponTrails);
+GROWS(Youhun_FlyCtrl::youhunObjs);

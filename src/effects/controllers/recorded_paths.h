@@ -17,7 +17,8 @@ struct HeiLongBoPathData {
 /// Follows a recorded way once.
 class RecordedPathFollower : public engine::Component {
 protected:
-    void Follow(const HeiLongBoPathData* data, float seconds);
+    /// False without a way.
+    bool Follow(const HeiLongBoPathData* data, float seconds);
     void StopFollowing();
     virtual void OnWaypoint() {}
 
@@ -121,6 +122,7 @@ public:
     engine::Callback<void()> action;
 
     void SetFlyInfo();
+    /// Back to where `SetFlyInfo` found it, once.
     void Reset();
     void EachFrame(float seconds) override;
     void WhenDisabled() override { isOk = false; }
@@ -128,6 +130,6 @@ public:
 private:
     float flyX = 0, curFlyX = 0, flyY = 0, curFlyY = 0, rotY = 0, curRotY = 0, curRotX = 0;
     engine::vec3 startPos{0}, startRot{0};
-    bool isOk = false, isOver = false, isAction = false, isStartFlyY = false;
+    bool isOk = false, isOver = false, isAction = false, isStartFlyY = false, knowsStart_ = false;
     float curHorizFlyTime = 0, curVertFlyTime = 0, curActionTime = 0;
 };

@@ -12,6 +12,7 @@
 #include "engine/base/random.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::TheRandom;
@@ -252,3 +253,13 @@ DESCRIBE(EffectXifengciHelper) {
     type.Fields<&T::startOffset, &T::isUseFlyTargetPos, &T::targetPos, &T::radius, &T::angle, &T::flyTime,
                 &T::totalCount, &T::initPerFrame, &T::intervalFrame, &T::effectObj, &T::xifengciDatas>();
 }
+
+GROWS(Framework::EffectXiFengCi::xifengciDatas);
+GROWS(Framework::EffectXiFengCi::matAlphaOutDatas);
+GROWS(Framework::EffectXiFengCi::propertyPos);
+GROWS(Framework::EffectXiFengCi::propertyAngle);
+GROWS(Framework::EffectXiFengCi::propertyAlpha);
+GROWS(Framework::EffectXiFengCi::propertyInfo);
+GROWS(Framework::EffectXiFengCi::places_);
+GROWS(EffectXifengciHelper::xifengciDatas);
+GROWS(EffectXifengciHelper::effectDatas);

@@ -8,6 +8,7 @@
 #include "engine/base/limit.h"
 #include "engine/base/random.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::ForgetSleeper;
@@ -438,3 +439,7 @@ DESCRIBE(AKaMoSi_Ctrl) {
     type.Base<engine::Component>();
     type.Fields<&AKaMoSi_Ctrl::objs>();
 }
+
+GROWS(DubuyaoCtrl::effectDatas);
+GROWS(Shenglinggong::objs);
+GROWS(AKaMoSi_Ctrl::objs);

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "effects/controllers/bone_names.h"
+#include "engine/animation/clip_player.h"
 #include "engine/base/maths.h"
 #include "engine/scene/transform.h"
 #include "engine/script/callback.h"
@@ -98,7 +99,7 @@ private:
     };
     EffectData Copy();
     void Launch();
-    std::vector<EffectData> effectDatas;  // all copies that were ever made; the first `useCount` are in this play
+    std::vector<EffectData> effectDatas;  // all copies that were ever made; the first `useCount_` are in this play
     size_t useCount_ = 0, showIndex = 0;
     float curCreateTime = 0;
     bool isFirst = true;
@@ -110,7 +111,7 @@ public:
     float startCtrlTime = 0.4f;  // length of the leap
     float flyToTargetTime = 0.2f;
     vec3 targetOffset{0};
-    Ref<engine::Component> animation;
+    Ref<engine::ClipPlayer> animation;
 
     void OnAwake() override;
     void OnSelfEnable() override;

@@ -6,6 +6,7 @@
 #include "effects/parts.h"
 #include "engine/base/log.h"
 #include "engine/graphics/rendering.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::Now;
@@ -293,3 +294,11 @@ DESCRIBE(ResetTrailRendererPos) {
 DESCRIBE(DiliezhanSkillCtrl) {
     type.Base<engine::Component>();
 }
+
+GROWS(XWeaponTrailManager::m_XWeaponTrailToAdd);
+GROWS(XWeaponTrailManager::m_XWeaponTrailToRemove);
+GROWS(XWeaponTrailManager::m_Renderers);
+GROWS(XWeaponTrailManager::m_Datas);
+GROWS(XWeaponTrailManager::m_MeshPool);
+GROWS(ResetTrailRendererPos::trailRenderers);
+GROWS(DiliezhanSkillCtrl::xWeaponTrails);

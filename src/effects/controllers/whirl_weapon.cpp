@@ -3,6 +3,7 @@
 #include "effects/parts.h"
 #include "engine/particles/particle_system.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using effects::Show;
@@ -114,3 +115,6 @@ DESCRIBE(PilihuixuanzhanCtrl) {
     type.States<&T::modelId, &T::weaponGo, &T::isOpen>();
     type.Methods<&T::EnableResetInfo, &T::Open, &T::Open2, &T::Close, &T::RefreshWeaponInfo, &T::RefreshWeaponInfo2>();
 }
+
+GROWS(PilihuixuanzhanCtrl::pointDatas);
+GROWS(PilihuixuanzhanCtrl::weaponInfoDatas);

@@ -5,6 +5,7 @@
 
 #include "engine/base/random.h"
 #include "engine/graphics/camera.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -186,3 +187,6 @@ DESCRIBE(LightweightStrechedBillboard) {
     type.Base<engine::Component>();
     type.Fields<&LightweightStrechedBillboard::parent>();
 }
+
+GROWS(LightweightParticleSystem::TintColorNodes);
+GROWS(LightweightParticleSystem::TintAlphaNodes);

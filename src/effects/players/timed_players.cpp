@@ -7,6 +7,7 @@
 #include "engine/base/random.h"
 #include "engine/graphics/device/property_table.h"
 #include "engine/graphics/rendering.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
@@ -451,3 +452,10 @@ DESCRIBE(RendererSortingOrderOriginallyItem) {
     type.Fields<&RendererSortingOrderOriginallyItem::orderChangeSortingOrder>();
 }
 }  // namespace Framework
+
+GROWS(Framework::CustomPlayEffects::allFloat);
+GROWS(Framework::CustomPlayEffects::allRange);
+GROWS(Framework::CustomPlayEffects::allVector);
+GROWS(Framework::CustomPlayEffects::allColor);
+GROWS(Framework::CustomPlayEffects::allTexture);
+GROWS(Framework::RendererSortingOrder::orderOriginallyItem);

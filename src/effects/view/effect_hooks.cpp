@@ -9,6 +9,7 @@
 #include "effects/view/effect_view.h"
 #include "engine/scene/template.h"
 #include "entities/display_entity.h"
+#include "entities/script_fields.h"
 #include "launch/start_up.h"
 #include "scene/map_cfg_mgr.h"
 
@@ -46,14 +47,14 @@ static Transform* EndOf(const DisplayEntity* entity, SceneObject* other, const s
     return AgentOf(entity);
 }
 void EffectView::UpdateZhangXinLeiEffect(const LuaTable& description, Transform& instance) {
-    auto info = description.Get<LuaTable>("zhangxinleiInfo");
+    auto info = ReadField<LuaTable>(description, "zhangxinleiInfo");
     if (!info) return;
-    auto* start = info.Get<DisplayEntity*>("start");
-    auto* target = info.Get<DisplayEntity*>("target");
+    auto* start = ReadField<DisplayEntity*>(info, "start");
+    auto* target = ReadField<DisplayEntity*>(info, "target");
     for (auto* line : instance.Owner().GetComponentsBelow<ZhangXinLeiBase>()) {
-        line->start = EndOf(start, info.Get<SceneObject*>("startNewSceneObject"), line->startBoneName,
+        line->start = EndOf(start, ReadField<SceneObject*>(info, "startNewSceneObject"), line->startBoneName,
                             line->defaultStartBoneName, line->equipId);
-        line->target = EndOf(target, info.Get<SceneObject*>("targetNewSceneObject"), line->targetBoneName,
+        line->target = EndOf(target, ReadField<SceneObject*>(info, "targetNewSceneObject"), line->targetBoneName,
                              line->defaultTargetBoneName, line->equipId);
     }
 }
@@ -61,14 +62,14 @@ void EffectView::UpdateZhangXinLeiEffect(const LuaTable& description, Transform&
 // --- whirls: the weapon ----------------------------------------------------------------------------------------------
 
 void EffectView::UpdatePiLiHuiXuanZhanEffect(EffectData& effect, Transform& instance) {
-    auto info = effect.luaTable.Get<LuaTable>("pilihuixuanzhanInfo");
+    auto info = ReadField<LuaTable>(effect.luaTable, "pilihuixuanzhanInfo");
     if (!info) return;
-    instance.SetLocalScale(vec3(info.Get("weaponScale", 1.0f)));
+    instance.SetLocalScale(vec3(ReadField(info, "weaponScale", 1.0f)));
     auto* whirl = instance.Owner().GetComponentBelow<PilihuixuanzhanCtrl>();
     if (!whirl) return;
-    whirl->isOff = info.Get("isOff", false);
-    int modelId = info.Get("modelId", 0);
-    std::string path = info.Get("path", "");
+    whirl->isOff = ReadField(info, "isOff", false);
+    int modelId = ReadField(info, "modelId", 0);
+    std::string path = ReadField(info, "path", "");
     if (modelId <= 0 || path.empty()) {
         whirl->EnableResetInfo();
         whirl->Open(0, nullptr);
@@ -76,8 +77,8 @@ void EffectView::UpdatePiLiHuiXuanZhanEffect(EffectData& effect, Transform& inst
         whirl->EnableResetInfo();
         whirl->Open2();
     } else {
-        auto request = info.Get("isAsync", true) ? Framework::ResourceManager::LoadAssetAsync(path)
-                                                 : Framework::ResourceManager::LoadAsset(path);
+        auto request = ReadField(info, "isAsync", true) ? Framework::ResourceManager::LoadAssetAsync(path)
+                                                        : Framework::ResourceManager::LoadAsset(path);
         if (!StartRoutine(LoadWeaponIE(Ptr<EffectData>(&effect), whirl, modelId, request))) request->Dispose();
     }
 }
@@ -101,7 +102,7 @@ static float GetMapHeightFunc(float x, float y, float z) {
     return map ? map->GetHeight(x, y, z) : y;
 }
 void EffectView::SetMoveSelfEffect(const LuaTable& description, Transform& instance) {
-    auto* target = description.Get<DisplayEntity*>("EffectSelfMoveBaseTarget");
+    auto* target = ReadField<DisplayEntity*>(description, "EffectSelfMoveBaseTarget");
     for (auto* moving : instance.Owner().GetComponentsBelow<EffectSelfMoveBase>(true)) {
         if (target) {
             Transform* bone = nullptr;
@@ -126,9 +127,9 @@ void EffectView::SetXifengciLei(Transform& instance) {
     }
 }
 void EffectView::UpdateYouhunEffect(const LuaTable& description, Transform& instance) {
-    auto info = description.Get<LuaTable>("youhunInfo");
+    auto info = ReadField<LuaTable>(description, "youhunInfo");
     if (!info) return;
-    auto* target = info.Get<DisplayEntity*>("target");
+    auto* target = ReadField<DisplayEntity*>(info, "target");
     for (auto* soul : instance.Owner().GetComponentsBelow<YouhunCtrl>(true)) {
         Transform* bone = target && !soul->startBoneName.empty() ? target->GetBone(soul->startBoneName) : nullptr;
         if (target) soul->target = bone ? bone : AgentOf(target);
@@ -136,16 +137,16 @@ void EffectView::UpdateYouhunEffect(const LuaTable& description, Transform& inst
     }
 }
 void EffectView::UpdateBezierPathInfoEffect(const LuaTable& description, Transform& instance) {
-    auto info = description.Get<LuaTable>("bezierPathInfo");
+    auto info = ReadField<LuaTable>(description, "bezierPathInfo");
     if (!info) return;
-    auto* target = info.Get<DisplayEntity*>("target");
-    auto place = info.Get<LuaTable>("targetPos");
+    auto* target = ReadField<DisplayEntity*>(info, "target");
+    auto place = ReadField<LuaTable>(info, "targetPos");
     for (auto* flight : instance.Owner().GetComponentsBelow<BezierPathCtrl>(true)) {
         if (target) {
             flight->target = AgentOf(target);
         } else if (place) {
             flight->target = nullptr;
-            flight->targetPos = {place.Get("x", 0.0f), place.Get("y", 0.0f), place.Get("z", 0.0f)};
+            flight->targetPos = {ReadField(place, "x", 0.0f), ReadField(place, "y", 0.0f), ReadField(place, "z", 0.0f)};
         }
         flight->SetFly();
     }
@@ -160,18 +161,18 @@ void EffectView::UpdateParticlesFlyInfo(const LuaTable& table, Transform* instan
     if (!instance) return;
     auto flights = instance->Owner().GetComponentsBelow<ParticleFly>();
     if (flights.empty()) return;
-    Transform* goal = table.Get<Transform*>("flyTarget");
-    if (!goal && table.Get("flyToSelf", false)) {
-        std::string bone = table.Get("flyBone", "");
+    Transform* goal = ReadField<Transform*>(table, "flyTarget");
+    if (!goal && ReadField(table, "flyToSelf", false)) {
+        std::string bone = ReadField(table, "flyBone", "");
         if (!bone.empty() && getBone) goal = getBone(bone);
         if (!goal) goal = modelRoot.Get();
     }
     for (auto* flight : flights) {
         flight->targetTransform = goal;
-        flight->targetPosition = table.Get("flyPosition", vec3(0));
-        flight->positionOffset = flight->GetTransform().DirectionToLocal(table.Get("flyOffsetPos", vec3(0)));
-        flight->speed = table.Get("flySpeed", 0.0f);
-        flight->delay = table.Get("flyDelay", 0.0f);
+        flight->targetPosition = ReadField(table, "flyPosition", vec3(0));
+        flight->positionOffset = flight->GetTransform().DirectionToLocal(ReadField(table, "flyOffsetPos", vec3(0)));
+        flight->speed = ReadField(table, "flySpeed", 0.0f);
+        flight->delay = ReadField(table, "flyDelay", 0.0f);
     }
 }
 }  // namespace ZQ::FwGame

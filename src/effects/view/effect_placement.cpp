@@ -4,6 +4,7 @@
 #include "core/utility/putil_objects.h"
 #include "effects/view/effect_view.h"
 #include "entities/display_entity.h"
+#include "entities/script_fields.h"
 
 /// Where a new instance stands: by the mount type of its description.
 namespace ZQ::FwGame {
@@ -15,18 +16,18 @@ using engine::vec3;
 
 /// "position", "rotation" and "scale" inside the parent that it has.
 static void PlaceInside(const LuaTable& description, Transform& instance) {
-    instance.SetLocalPosition(description.Get("position", vec3(0)));
-    instance.SetLocalEuler(description.Get("rotation", vec3(0)));
-    instance.SetLocalScale(description.Get("scale", vec3(1)));
+    instance.SetLocalPosition(ReadField(description, "position", vec3(0)));
+    instance.SetLocalEuler(ReadField(description, "rotation", vec3(0)));
+    instance.SetLocalScale(ReadField(description, "scale", vec3(1)));
 }
 
 void EffectView::UpdateEffectTransform(const LuaTable& description, Transform& instance, EffectMountType mountType) {
     switch (mountType) {
         case EffectMountType::World:
             instance.SetParent(&GetTransform(), false);
-            instance.SetPosition(description.Get("position", modelRoot ? modelRoot->Position() : vec3(0)));
-            instance.SetEuler(description.Get("rotation", modelRoot ? modelRoot->Euler() : vec3(0)));
-            instance.SetLocalScale(description.Get("scale", vec3(1)));
+            instance.SetPosition(ReadField(description, "position", modelRoot ? modelRoot->Position() : vec3(0)));
+            instance.SetEuler(ReadField(description, "rotation", modelRoot ? modelRoot->Euler() : vec3(0)));
+            instance.SetLocalScale(ReadField(description, "scale", vec3(1)));
             return;
         case EffectMountType::Camera:
             if (engine::Camera* camera = CameraView::worldCamera.Get())
@@ -45,13 +46,13 @@ void EffectView::UpdateEffectTransform(const LuaTable& description, Transform& i
 }
 
 void EffectView::PlaceOnCharacter(const LuaTable& description, Transform& instance, EffectMountType mountType) {
-    std::string bone = description.Get("bone", "");
+    std::string bone = ReadField(description, "bone", "");
     Transform* attach = nullptr;
-    if (getBone && !bone.empty() && !description.Get("useHitBone", false)) attach = getBone(bone);
+    if (getBone && !bone.empty() && !ReadField(description, "useHitBone", false)) attach = getBone(bone);
     if (!attach) attach = modelRoot.Get();
 
-    bool inWorld = description.Get("keepWorldPos", false);
-    vec3 position = description.Get("position", vec3(0)), scale = description.Get("scale", vec3(1));
+    bool inWorld = ReadField(description, "keepWorldPos", false);
+    vec3 position = ReadField(description, "position", vec3(0)), scale = ReadField(description, "scale", vec3(1));
     instance.SetLocalScale(scale);
     engine::quat turn = instance.LocalRotation();
     if (inWorld) instance.SetPosition(position);
@@ -59,7 +60,7 @@ void EffectView::PlaceOnCharacter(const LuaTable& description, Transform& instan
     if (attach) instance.SetParent(attach);
     instance.SetLocalRotation(turn);
     vec3 ahead = position;
-    if (description.Get("EffectSelfMoveBase", false)) ahead.y = 0;
+    if (ReadField(description, "EffectSelfMoveBase", false)) ahead.y = 0;
     if (!inWorld) instance.SetLocalPosition(ahead);
     if (positionRoot && modelRoot) positionRoot->SetPosition(modelRoot->Position());
 
@@ -82,8 +83,8 @@ void EffectView::PlaceOnCharacter(const LuaTable& description, Transform& instan
             instance.SetLocal({0, instance.LocalPosition().y, 0}, engine::identity, vec3(1));
             break;
         case EffectMountType::HangTarget:
-            if (auto* target = description.Get("followTarget", false)
-                                   ? description.Get<Entites::DisplayEntity*>("hangTarget")
+            if (auto* target = ReadField(description, "followTarget", false)
+                                   ? ReadField<Entites::DisplayEntity*>(description, "hangTarget")
                                    : nullptr;
                 target && target->positionAgent)
                 instance.SetParent(&target->positionAgent->GetTransform());
@@ -91,21 +92,22 @@ void EffectView::PlaceOnCharacter(const LuaTable& description, Transform& instan
         default:
             break;
     }
-    if (description.Get("useModelSize", false)) instance.SetLocalScale(scale);
-    if (vec3 rotation = description.Get("rotation", vec3(0)); rotation != vec3(0)) instance.SetLocalEuler(rotation);
-    if (description.Get("faceToSource", false)) {
-        vec3 source = description.Get("sourcePosition", vec3(0));
+    if (ReadField(description, "useModelSize", false)) instance.SetLocalScale(scale);
+    if (vec3 rotation = ReadField(description, "rotation", vec3(0)); rotation != vec3(0))
+        instance.SetLocalEuler(rotation);
+    if (ReadField(description, "faceToSource", false)) {
+        vec3 source = ReadField(description, "sourcePosition", vec3(0));
         instance.LookAt({source.x, instance.Position().y, source.z});
     }
 }
 
 void EffectView::PlaceOnScreen(const LuaTable& description, Transform& instance) {
     if (Transform* root = modelRoot.Get()) {
-        root->SetLocalScale(description.Get("parentScale", vec3(1, 1, 0)));
+        root->SetLocalScale(ReadField(description, "parentScale", vec3(1, 1, 0)));
         instance.SetParent(root, false);
         if (root->Owner().Rectangle())
-            Utility::PUtil::SetAnchorPosition(root->Owner(), AnchorType(description.Get("anchorType", 0)),
-                                              description.Get("anchorOffset", vec2(0)));
+            Utility::PUtil::SetAnchorPosition(root->Owner(), AnchorType(ReadField(description, "anchorType", 0)),
+                                              ReadField(description, "anchorOffset", vec2(0)));
     }
     PlaceInside(description, instance);
 }
@@ -115,7 +117,7 @@ void EffectView::PlaceOnWeapon(const LuaTable& description, Transform& instance,
                        : mountType == EffectMountType::HangWeapon_Center ? "Hp_Effect_Hang_Center"
                        : mountType == EffectMountType::HangWeapon_Bottom ? "Hp_Effect_Hang_Bottom"
                                                                          : "Hp_Effect_Hang";
-    Transform* attach = getWeaponBone ? getWeaponBone(description.Get("equipId", 0), name) : nullptr;
+    Transform* attach = getWeaponBone ? getWeaponBone(ReadField(description, "equipId", 0), name) : nullptr;
     if (!attach) attach = modelRoot.Get();
     if (attach) instance.SetParent(attach);
     PlaceInside(description, instance);

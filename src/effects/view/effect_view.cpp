@@ -11,8 +11,10 @@
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/trail_renderer.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "entities/script_fields.h"
 
 namespace ZQ::FwGame {
 using Const::LayerDefine;
@@ -76,21 +78,21 @@ void EffectView::InitEffect(Transform* root, Transform* position, GetBoneFunc bo
 
 Transform* EffectView::PlayEffect(const std::string& key, const LuaTable& description, InstanceCall asyncCallBack) {
     if (Dying()) return nullptr;
-    if (!key.empty() && description.Get("isNoNeedNewCreate", false))
+    if (!key.empty() && ReadField(description, "isNoNeedNewCreate", false))
         for (auto& other : effects)
             if (other->isPlaying && !other->isScraped && other->key == key) return other->effectTrans.Get();
 
     auto effect = Make<EffectData>();
     effect->key = key;
     effect->luaTable = description;
-    effect->delayTime = description.Get("delay", 0.0f);
-    effect->durationTime = description.Get("duration", 0.0f);
-    effect->effectId = description.Get("instanceId", int64_t(0));
-    effect->isAsync = description.Get("isAsync", false);
+    effect->delayTime = ReadField(description, "delay", 0.0f, this);
+    effect->durationTime = ReadField(description, "duration", 0.0f, this);
+    effect->effectId = ReadField(description, "instanceId", int64_t(0), this);
+    effect->isAsync = ReadField(description, "isAsync", false, this);
     effect->asyncCallBack = std::move(asyncCallBack);
     effect->isLoop = effect->durationTime <= 0;
-    effect->defaultSpeed = description.Get("speed", 1.0f);
-    effect->freezeWithAnimator = description.Get("freezeWithAnimator", false);
+    effect->defaultSpeed = ReadField(description, "speed", 1.0f, this);
+    effect->freezeWithAnimator = ReadField(description, "freezeWithAnimator", false, this);
     effect->currentSpeed = effect->freezeWithAnimator && isInFrameFreeze ? 0 : effect->defaultSpeed;
     effects.push_back(effect);
     if (effect->delayTime != 0) return nullptr;
@@ -107,19 +109,19 @@ void EffectView::CallBack(EffectData& effect) {
 }
 
 void EffectView::SetUp(EffectData& effect, Transform& instance) {
-    effect.mountType = EffectMountType(effect.luaTable.Get("mountType", 0));
+    effect.mountType = EffectMountType(ReadField(effect.luaTable, "mountType", 0));
     bool onScreen = effect.mountType == EffectMountType::UICamera;
     instance.Owner().SetLayer(onScreen ? LayerDefine::LAYER_UI : LayerDefine::LAYER_DEFAULT, true);
     effect.effectTrans = &instance;
     UpdateEffectTransform(effect.luaTable, instance, effect.mountType);
-    if (effect.luaTable.Get("trail", false))
+    if (ReadField(effect.luaTable, "trail", false))
         for (auto* trail : instance.Owner().GetComponentsBelow<engine::TrailRenderer>()) trail->Clear();
     effect.delayCloseEffect = instance.Owner().GetComponent<DelayCloseEffect>();
     RunHooks(effect, instance);
 }
 
 void EffectView::PlayEffectInternal(EffectData& effect) {
-    effect.isNewInstance = effect.luaTable.Get("createNewInstance", false);
+    effect.isNewInstance = ReadField(effect.luaTable, "createNewInstance", false);
     effect.isPlaying = true;
     Transform* instance = LoadEffect(effect.luaTable);
     if (!instance) return GameLog::LogWarning("effectTrans is null," + effect.key);
@@ -137,8 +139,8 @@ struct NameAndPath {
 /// "fire_ball" and "effect/prefabs/skill/fire_ball.prefab"; empty, and complained of, when one of the two is missing.
 static NameAndPath Resources(const LuaTable& description) {
     auto first = [&](const char* better, const char* plain) {
-        std::string text = description.Get(better, "");
-        return text.empty() ? description.Get(plain, "") : text;
+        std::string text = ReadField(description, better, "");
+        return text.empty() ? ReadField(description, plain, "") : text;
     };
     NameAndPath found{first("effectEx", "effect"), first("pathEx", "path")};
     if (found.name.empty() || found.path.empty()) {
@@ -146,7 +148,7 @@ static NameAndPath Resources(const LuaTable& description) {
                           Utility::PUtil::Format("Effect resources data error! {{{0}, {1}}}", found.name, found.path));
         return {};
     }
-    found.path = (description.Get("isModel", false) ? "" : "effect/prefabs/") + found.path + ".prefab";
+    found.path = (ReadField(description, "isModel", false) ? "" : "effect/prefabs/") + found.path + ".prefab";
     return found;
 }
 
@@ -168,7 +170,7 @@ Transform* EffectView::LoadEffect(const LuaTable& description) {
 }
 
 void EffectView::PlayEffectInternalAsync(const Ptr<EffectData>& effect) {
-    effect->isNewInstance = effect->luaTable.Get("createNewInstance", false);
+    effect->isNewInstance = ReadField(effect->luaTable, "createNewInstance", false);
     effect->isPlaying = true;
     auto [name, path] = Resources(effect->luaTable);
     TaskQueuedScheduler* queue = modelLoader.Get();
@@ -427,3 +429,6 @@ DESCRIBE(EffectView) {
     type.Summary("Plays the named effects of one owner.");
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::DelayCloseEffect::meshRenderers);
+GROWS(ZQ::FwGame::EffectView::effects);

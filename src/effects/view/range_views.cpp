@@ -7,10 +7,12 @@
 #include "effects/parts.h"
 #include "engine/script/describe.h"
 #include "entities/display_entity.h"
+#include "entities/script_fields.h"
 
 using engine::Color;
 using engine::SceneObject;
 using engine::vec3;
+using ZQ::ReadField;
 
 /// So far above the ground, or the two flicker.
 constexpr float kOverGround = 0.2f;
@@ -24,9 +26,9 @@ SceneObject* SkillUtility::LoadAreaObject(int type) {
     return Framework::ResourceManager::Instantiate(path, nullptr);
 }
 SceneObject* SkillUtility::GetAreaObject(const engine::LuaTable& table) {
-    return GetAreaObject(table.Get("type", 0), table.Get<engine::Transform*>("parent"), table.Get("arg1", 0.0f),
-                         table.Get("arg2", 0.0f), table.Get("position", vec3(0)),
-                         table.Get("color", Color{0, 0, 0, 0}));
+    return GetAreaObject(ReadField(table, "type", 0), ReadField<engine::Transform*>(table, "parent"),
+                         ReadField(table, "arg1", 0.0f), ReadField(table, "arg2", 0.0f),
+                         ReadField(table, "position", vec3(0)), ReadField(table, "color", Color{0, 0, 0, 0}));
 }
 SceneObject* SkillUtility::GetAreaObject(int type, engine::Transform* parent, float arg1, float arg2, vec3 position,
                                          Color color) {
@@ -45,9 +47,9 @@ SceneObject* SkillUtility::GetAreaObject(int type, engine::Transform* parent, fl
     return area;
 }
 void SkillUtility::SetAreaPositionRotateScale(const engine::LuaTable& table) {
-    if (auto* area = table.Get<SceneObject*>("area"))
-        SetAreaPositionRotateScale(table.Get("type", 0), *area, float(int(table.Get("arg1", 0.0f))),
-                                   float(int(table.Get("arg2", 0.0f))));
+    if (auto* area = ReadField<SceneObject*>(table, "area"))
+        SetAreaPositionRotateScale(ReadField(table, "type", 0), *area, float(int(ReadField(table, "arg1", 0.0f))),
+                                   float(int(ReadField(table, "arg2", 0.0f))));
 }
 void SkillUtility::SetAreaPositionRotateScale(int type, SceneObject& area, float arg1, float arg2) {
     SceneObject* parent = area.Parent();

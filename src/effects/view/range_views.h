@@ -32,7 +32,7 @@ public:
     static void SetAreaPositionRotateScale(const engine::LuaTable& table);
     static void SetParent(engine::SceneObject& area, engine::Transform* parent);
     static void ConstructSector(engine::MeshRenderer& area, float angle);
-    /// Of its `AnimationData`.
+    /// Of its `AnimationData`; `engine.Curve.Evaluate(curve, 0.5)` gives its values.
     static std::optional<engine::Curve> GetCurve(engine::SceneObject* object);
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/animation/clip_player.h"
 #include "engine/graphics/render_settings.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -79,3 +80,5 @@ DESCRIBE(SceneEffectView) {
     type.Methods<&T::PlayEffect, &T::StopEffect>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::SceneEffectView::sceneEffectDatas);

@@ -3,8 +3,10 @@
 #include "core/game_log.h"
 #include "effects/view/effect_view.h"
 #include "engine/graphics/renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "entities/script_fields.h"
 
 namespace ZQ::FwGame {
 
@@ -50,6 +52,12 @@ void EffectFade::ResetFade() {
     Sample();
 }
 
+/// The next effect that gets this instance has its own colours.
+void EffectFade::WhenDisabled() {
+    for (auto& [material, color] : materials)
+        if (material) material->SetColor(kTint, color);
+}
+
 // --- layers ----------------------------------------------------------------------------------------------------------
 
 void ScreenEffectView::Initialize() {
@@ -58,7 +66,7 @@ void ScreenEffectView::Initialize() {
 
 bool ScreenEffectView::PlayEffect(const std::string& key, const engine::LuaTable& description) {
     constexpr int kBasic = -1;
-    int priority = description.Get("priority", 0);
+    int priority = ReadField(description, "priority", 0);
     Layer layer = priority == kBasic ? &ScreenEffectView::basicLayer : &ScreenEffectView::additiveLayer;
     if (this->*layer) {
         if (priority == kBasic || (this->*layer)->priority > priority) return false;
@@ -68,9 +76,9 @@ bool ScreenEffectView::PlayEffect(const std::string& key, const engine::LuaTable
     if (!instance) return Utility::GameLog::LogError(TAG, "Invalid screen effect! " + key), false;
     ScreenEffectData data{.key = key, .priority = priority};
     data.fadeCtrl = instance->Owner().GetOrAddComponent<EffectFade>();
-    data.fadeInTime = description.Get("fadeinTime", 0.0f);
-    data.fadeOutTime = description.Get("fadeoutTime", 0.0f);
-    data.lastTime = description.Get("lastTime", 0.0f);
+    data.fadeInTime = ReadField(description, "fadeinTime", 0.0f);
+    data.fadeOutTime = ReadField(description, "fadeoutTime", 0.0f);
+    data.lastTime = ReadField(description, "lastTime", 0.0f);
     data.fadeCtrl->Play(0, 1, data.fadeInTime);
     if (data.lastTime > 0 && Owner().Active())
         data.wait = StartRoutine(StopLater(key, data.lastTime + data.fadeInTime));
@@ -118,3 +126,5 @@ DESCRIBE(ScreenEffectView) {
     type.Base<Core::UIPage>();
 }
 }  // namespace ZQ::FwGame
+
+GROWS(ZQ::FwGame::EffectFade::materials);

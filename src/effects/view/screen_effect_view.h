@@ -29,6 +29,7 @@ public:
     void Play(float from, float to, float duration, std::function<void()> onFinished = nullptr);
     void ResetFade();
     void EachFrame(float seconds) override;
+    void WhenDisabled() override;
 
 private:
     void Sample();

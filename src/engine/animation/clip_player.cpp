@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/graphics/renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -198,3 +199,6 @@ DESCRIBE(ClipPlayer) {
     type.Property<&ClipPlayer::Time, &ClipPlayer::SetTime>("time");
 }
 }  // namespace engine
+
+GROWS(engine::ClipPlayer::clips);
+GROWS(engine::ClipPlayer::states_);

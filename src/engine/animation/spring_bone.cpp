@@ -5,6 +5,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/graphics/camera.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -231,3 +232,6 @@ DESCRIBE(SpringBone) {
     type.Methods<&S::ResetParticles>();
 }
 }  // namespace engine
+
+GROWS(engine::SpringBone::exclusions);
+GROWS(engine::SpringBone::particles_);

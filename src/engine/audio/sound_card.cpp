@@ -1,11 +1,25 @@
 #include "engine/audio/sound_card.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
+
+#include <utility>
 
 #include "engine/audio/mixer.h"
-#include "engine/base/log.h"
+#include "engine/base/log_terminal.h"
 
 namespace engine {
+
+static void SayNothing(const char*, int, const char*, int, const char*, ...) {}
+
+/// ALSA prints eight lines each time that it finds no card.
+static void SilenceAlsa() {
+    void* library = dlopen("libasound.so.2", RTLD_LAZY | RTLD_NOLOAD);  // SDL has loaded it, if it is there
+    if (!library) return;
+    if (auto set = reinterpret_cast<int (*)(decltype(&SayNothing))>(dlsym(library, "snd_lib_error_set_handler")))
+        set(&SayNothing);
+    dlclose(library);
+}
 
 SoundCard::~SoundCard() {
     Close();
@@ -37,12 +51,15 @@ bool SoundCard::Mixes(float seconds) {
     if (next_ > 0) return false;
     next_ = 2;
     silent_ = 0;
-    if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    const bool ready = SDL_WasInit(SDL_INIT_AUDIO) || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    SilenceAlsa();
     SDL_AudioSpec spec{};
     spec.freq = Mixer::rate, spec.format = AUDIO_F32SYS, spec.channels = 2, spec.samples = 1024;
     spec.callback = &SoundCard::Fill, spec.userdata = this;
-    device_ = SDL_OpenAudioDevice(nullptr, 0, &spec, nullptr, 0);
+    device_ = ready ? SDL_OpenAudioDevice(nullptr, 0, &spec, nullptr, 0) : 0;
     if (device_) SDL_PauseAudioDevice(device_, 0);
+    if (!device_ && !std::exchange(missed_, true))
+        TellTerminal(LogLevel::Info, "There is no sound card: the game is silent until one is there.");
     return device_ != 0;
 }
 }  // namespace engine

@@ -26,7 +26,7 @@ private:
     std::atomic<int> calls_{0};
     int seen_ = 0;
     uint32_t device_ = 0;
-    bool wanted_ = false;
+    bool wanted_ = false, missed_ = false;
     float silent_ = 0, next_ = 0;  // seconds since the last call, until the next try
 };
 }  // namespace engine

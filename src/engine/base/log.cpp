@@ -1,5 +1,6 @@
 #include "engine/base/log.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -12,6 +13,7 @@
 #include <vector>
 
 #include "engine/base/log_caller.h"
+#include "engine/base/log_terminal.h"
 
 namespace engine {
 namespace {
@@ -31,6 +33,7 @@ struct Stream {
     bool console = true;
     bool telling = false;
     std::thread::id mainThread;
+    std::FILE* terminal = nullptr;              // where standard error is a file
     std::unordered_map<size_t, Repeated> said;  // by the hash of the text
 };
 Stream& TheStream() {
@@ -45,6 +48,14 @@ int CountEqual(Stream& stream, const std::string& text) {
     same.last = now;
     return ++same.count;
 }
+void Show(std::FILE* out, const LogLine& line) {
+    constexpr const char* marks[] = {"", "warning: ", "error: ", "assert: ", "exception: "};
+    const bool colours = line.level != LogLevel::Info && isatty(fileno(out));  // among dozens of lines it stands out
+    const char* colour = !colours ? "" : line.level == LogLevel::Warning ? "\x1b[33m" : "\x1b[31m";
+    std::fprintf(out, "%s%s%s%s\n", colour, marks[int(line.level)],
+                 line.level == LogLevel::Info ? line.text.c_str() : line.Shown().c_str(), *colour ? "\x1b[0m" : "");
+    if (!line.trace.empty()) std::fprintf(out, "%s\n", line.trace.c_str());
+}
 }  // namespace
 
 bool LogLine::IsNews() const {
@@ -56,7 +67,7 @@ std::string LogLine::Shown() const {
     return times == 1 ? text : Print("{} ({} times by now)", text, times);
 }
 
-void LogWrite(LogLevel level, std::string text, std::string trace) {
+static void Write(LogLevel level, std::string text, std::string trace, bool told) {
     if (trace.empty() && scriptUnderWay && (level == LogLevel::Warning || level == LogLevel::Error))
         if (std::string line = scriptUnderWay(); !line.empty() && text.find(line) == text.npos)
             trace = "\tcalled from " + line;
@@ -65,14 +76,8 @@ void LogWrite(LogLevel level, std::string text, std::string trace) {
     const int times = CountEqual(stream, text);
     const LogLine line{level, std::move(text), std::move(trace), OnMainThread(), times};
     if ((stream.console || stream.telling) && (level == LogLevel::Info || line.IsNews())) {
-        constexpr const char* marks[] = {"", "warning: ", "error: ", "assert: ", "exception: "};
-        static const bool colours = isatty(STDERR_FILENO);  // among dozens of lines what went wrong stands out
-        const char* colour = !colours || level == LogLevel::Info ? ""
-                             : level == LogLevel::Warning        ? "\x1b[33m"
-                                                                 : "\x1b[31m";
-        std::fprintf(stderr, "%s%s%s%s\n", colour, marks[int(level)],
-                     level == LogLevel::Info ? line.text.c_str() : line.Shown().c_str(), *colour ? "\x1b[0m" : "");
-        if (!line.trace.empty()) std::fprintf(stderr, "%s\n", line.trace.c_str());
+        Show(stderr, line);
+        if (stream.terminal && told) Show(stream.terminal, line);
     }
     if (stream.telling) return;
     stream.telling = true;
@@ -82,6 +87,13 @@ void LogWrite(LogLevel level, std::string text, std::string trace) {
     } done{stream.telling};
     auto listeners = stream.listeners;
     for (auto& listener : listeners) listener->call(line);
+}
+
+void LogWrite(LogLevel level, std::string text, std::string trace) {
+    Write(level, std::move(text), std::move(trace), level != LogLevel::Info);
+}
+void TellTerminal(LogLevel level, std::string text) {
+    Write(level, std::move(text), {}, true);
 }
 
 int AddLogListener(std::function<void(const LogLine&)> listener) {
@@ -103,6 +115,23 @@ void LogToConsole(bool on) {
     stream.console = on;
 }
 
+bool LogToFile(const std::string& file) {
+    Stream& stream = TheStream();
+    std::lock_guard guard(stream.lock);
+    if (stream.terminal) {
+        dup2(fileno(stream.terminal), STDERR_FILENO);
+        std::fclose(stream.terminal);
+        stream.terminal = nullptr;
+    }
+    if (file.empty()) return true;
+    const int opened = open(file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
+    if (opened < 0) return false;
+    stream.terminal = fdopen(fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 3), "w");
+    if (stream.terminal) setvbuf(stream.terminal, nullptr, _IOLBF, 0), dup2(opened, STDERR_FILENO);
+    close(opened);
+    return stream.terminal;
+}
+
 void MarkMainThread() {
     TheStream().mainThread = std::this_thread::get_id();
 }
@@ -111,7 +140,9 @@ bool OnMainThread() {
 }
 
 void EnsureFailed(const char* file, int line, const char* condition, const std::string& text) {
-    std::fprintf(stderr, "%s:%d: a mistake of the client's own: %s %s\n", file, line, condition, text.c_str());
+    for (std::FILE* out : {stderr, TheStream().terminal})
+        if (out)
+            std::fprintf(out, "%s:%d: a mistake of the client's own: %s %s\n", file, line, condition, text.c_str());
     std::abort();
 }
 }  // namespace engine

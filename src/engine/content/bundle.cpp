@@ -9,6 +9,7 @@
 #include "engine/content/converters.h"
 #include "engine/content/manifest.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -670,3 +671,10 @@ DESCRIBE(ScriptResources) {
     type.Static<&LoadResource>("Load");
 }
 }  // namespace engine
+
+GROWS(engine::Bundles::open_);
+GROWS(engine::Bundles::making_);
+GROWS(engine::Bundles::loads_);
+GROWS(engine::Bundles::places_);
+GROWS(engine::Resources::files_);
+GROWS(engine::Resources::made_);

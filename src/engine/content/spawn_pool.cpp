@@ -5,6 +5,7 @@
 #include "engine/base/limit.h"
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -246,3 +247,6 @@ DESCRIBE(SpawnPool) {
     type.Static<&SpawnPool::FindPool>("Find");
 }
 }  // namespace engine
+
+GROWS(engine::SpawnPool::pools_);
+GROWS(engine::SpawnPool::owned_);

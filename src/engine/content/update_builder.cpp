@@ -159,10 +159,14 @@ bool PublishUpdate(const std::string& package, const std::string& now, const std
         config.Set("smallPkgCount", packages);
         config.Set("preUpdateLua", Json::Array{""});  // an empty piece is in every name: all comes before the start
         config.Set("preUpdateRes", Json::Array{""});
+        const std::string folder = server + "/cfg/update_android/";
+        // Written by the game's maker: a newer package of the client.
+        const Json before = json(folder + "stab.json");
+        for (const char* own : {"apkVersion", "apkDownloadUrl", "apkSize"})
+            if (before.Has(own)) config.Set(own, before[own]);
         Json choice;
         choice.Set("default_folder", "STAB");
         choice.Set("version_folder", "");
-        const std::string folder = server + "/cfg/update_android/";
         return WriteWhole(folder + "vercfg.json", choice.Pretty(), error) &&
                WriteWhole(folder + "stab.json", config.Pretty(), error) &&
                WriteWhole(server + "/published.json", published.Pretty(), error);

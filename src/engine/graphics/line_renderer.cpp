@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/transform.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -43,3 +44,5 @@ DESCRIBE(LineRenderer) {
     type.Fields<&LineRenderer::inWorld, &LineRenderer::loop, &LineRenderer::tile>();
 }
 }  // namespace engine
+
+GROWS(engine::LineRenderer::points_);

@@ -5,6 +5,7 @@
 #include <glm/trigonometric.hpp>
 
 #include "engine/graphics/camera.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -37,3 +38,5 @@ DESCRIBE(LodGroup) {
     type.Property<&LodGroup::Shown>("shown");
 }
 }  // namespace engine
+
+GROWS(engine::LodGroup::levels);

@@ -6,6 +6,7 @@
 #include "engine/graphics/culling.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -63,3 +64,5 @@ DESCRIBE(Projector) {
                 &Projector::material>();
 }
 }  // namespace engine
+
+GROWS(engine::Projector::values_);

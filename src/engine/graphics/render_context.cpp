@@ -5,6 +5,7 @@
 
 #include "engine/graphics/render_settings.h"
 #include "engine/graphics/rendering.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -312,3 +313,16 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
     if (device.markCommands) device.Mark("commit");
 }
 }  // namespace engine
+
+GROWS(engine::RenderContext::temporaries_);
+GROWS(engine::RenderContext::uses_);
+GROWS(engine::RenderContext::usesOfCall_);
+GROWS(engine::RenderContext::families_);
+GROWS(engine::RenderContext::useOfSlot_);
+GROWS(engine::RenderContext::keys_);
+GROWS(engine::RenderContext::otherKeys_);
+GROWS(engine::RenderContext::batches_);
+GROWS(engine::RenderContext::records_);
+GROWS(engine::RenderContext::recordBuffers_);
+GROWS(engine::RenderContext::lightmapTables_);
+GROWS(engine::RenderContext::fresh_);

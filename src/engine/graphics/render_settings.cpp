@@ -5,6 +5,7 @@
 #include "engine/base/json.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -190,3 +191,5 @@ DESCRIBE(RenderSettings) {
     DescribeRenderSetting<&RenderSettings::lightmaps>(type, "lightmaps");
 }
 }  // namespace engine
+
+GROWS(engine::RenderSettings::lightmaps);

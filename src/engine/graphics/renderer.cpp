@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/rendering.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -195,3 +196,6 @@ DESCRIBE(Renderer) {
     type.Methods<&Renderer::SetValues, &Renderer::GetValues>();
 }
 }  // namespace engine
+
+GROWS(engine::Renderer::materials_);
+GROWS(engine::Renderer::own_);

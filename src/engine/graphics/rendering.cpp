@@ -7,6 +7,7 @@
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/render_context.h"
 #include "engine/graphics/skin_pose.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -250,3 +251,12 @@ DESCRIBE(Rendering) {
     type.Static<&SetPipelineAssetNow>("SetPipelineAsset");
 }
 }  // namespace engine
+
+GROWS(engine::Rendering::renderers_);
+GROWS(engine::Rendering::lights_);
+GROWS(engine::Rendering::cameras_);
+GROWS(engine::Rendering::frameCameras_);
+GROWS(engine::Rendering::sources_);
+GROWS(engine::Rendering::transients_);
+GROWS(engine::Rendering::seen_);
+GROWS(engine::Rendering::seenBefore_);

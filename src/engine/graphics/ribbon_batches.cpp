@@ -1,6 +1,7 @@
 #include "engine/graphics/ribbon_batches.h"
 
 #include "engine/graphics/rendering.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -37,3 +38,5 @@ void RibbonBatches::AddItems(Camera&, vec2, std::vector<DrawItem>& items) {
     used_ = 0;
 }
 }  // namespace engine
+
+GROWS(engine::RibbonBatches::batches_);

@@ -5,6 +5,7 @@
 
 #include "engine/graphics/rendering.h"
 #include "engine/graphics/ribbon_batches.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
@@ -67,3 +68,5 @@ DESCRIBE(RibbonRenderer) {
                 &RibbonRenderer::startColor, &RibbonRenderer::endColor, &RibbonRenderer::gradient>();
 }
 }  // namespace engine
+
+GROWS(engine::RibbonRenderer::ribbon_);

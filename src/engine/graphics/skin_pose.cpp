@@ -5,6 +5,7 @@
 
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -62,3 +63,7 @@ void SkinPoses::Bind(uint32_t which) {
     device.SetTexelBuffer(1, page.buffer);
 }
 }  // namespace engine
+
+GROWS(engine::SkinPoses::shared_);
+GROWS(engine::SkinPoses::renderers_);
+GROWS(engine::SkinPoses::pages_);

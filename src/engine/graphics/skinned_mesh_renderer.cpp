@@ -7,6 +7,7 @@
 #include <glm/matrix.hpp>
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -225,3 +226,7 @@ DESCRIBE(SkinnedMeshRenderer) {
     type.Property<&SkinnedMeshRenderer::BlendShapeCount>("blendShapeCount");
 }
 }  // namespace engine
+
+GROWS(engine::SkinnedMeshRenderer::bones);
+GROWS(engine::SkinnedMeshRenderer::weights_);
+GROWS(engine::SkinnedMeshRenderer::boneBoxes_);

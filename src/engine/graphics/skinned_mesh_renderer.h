@@ -27,7 +27,7 @@ public:
     /// The mesh in its present pose, in the renderer's own space.
     void Bake(Mesh& into);
 
-    /// None before it was first seen. Shared with other parts of the figure, see pose.h.
+    /// None before it was first seen. Shared with other parts of the figure, see skin_pose.h.
     SkinPose* GetPose() const { return pose_.Get(); }
     /// Brings it up to date with the bones.
     void UpdatePose();

@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -52,3 +53,5 @@ DESCRIBE(TrailRenderer) {
     type.Methods<&TrailRenderer::Clear>();
 }
 }  // namespace engine
+
+GROWS(engine::TrailRenderer::points_);

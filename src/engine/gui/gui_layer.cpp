@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/gui/screen_gui.h"
 #include "engine/gui/text_gui.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -42,7 +43,7 @@ void GuiLayer::Draw(Gui& gui) {
     }
 }
 void GuiLayer::Frame() {
-    if (calls_.empty()) return;
+    if (calls_.empty() && !text_) return;
     CallScope scope;
     if (text_) text_->Draw([this] { Draw(*text_); });
     if (calls_.empty()) return;
@@ -50,3 +51,5 @@ void GuiLayer::Frame() {
     screen_->Frame([this] { Draw(*screen_); });
 }
 }  // namespace engine
+
+GROWS(engine::GuiLayer::calls_);

@@ -134,6 +134,7 @@ public:
     }
 
     void Send(std::shared_ptr<HttpTransfer> transfer) {
+        transfer->refusal_ = Refusal(transfer->request);
         {
             std::lock_guard guard(lock_);
             ++open;
@@ -300,13 +301,22 @@ private:
         return rest;
     }
 
+    static std::string Refusal(const HttpRequest& request) {
+        std::string refusal = request.saveTo.empty() ? "" : RefusalInGame(request.saveTo, true);
+        if (!refusal.empty() || !request.address.starts_with("file://")) return refusal;
+        refusal = RefusalInGame(request.address, false);
+        return refusal.empty() ? RefusalInGame(Unescaped(request.address), false) : refusal;
+    }
+
     void Begin(std::shared_ptr<HttpTransfer> transfer) {
         auto work = std::make_unique<Work>();
         work->transfer = std::move(transfer);
         ++work->transfer->tries_;
         work->start = work->last = Clock::now();
         auto& request = work->transfer->request;
-        if (request.address.starts_with("file://")) {
+        if (!work->transfer->refusal_.empty()) {
+            work->trouble = work->transfer->refusal_;
+        } else if (request.address.starts_with("file://")) {
             OpenSource(*work);
         } else if (!Prepare(*work)) {
             if (work->trouble.empty()) work->trouble = "the request can't be sent";
@@ -546,7 +556,7 @@ private:
             fault = HttpFault::Network;
             error = work->message[0] ? work->message : curl_easy_strerror(code);
         } else if (work->status >= 400) {
-            fault = HttpFault::Status;
+            fault = work->status >= 500 && work->status != 511 ? HttpFault::Server : HttpFault::Status;
             error = work->statusLine;
         }
         auto ended = work->transfer;
@@ -563,8 +573,8 @@ private:
     }
 
     static bool MayPass(HttpFault fault, int status) {
-        return fault == HttpFault::Network || fault == HttpFault::Content ||
-               (fault == HttpFault::Status && (status >= 500 || status == 408 || status == 429));
+        return fault == HttpFault::Network || fault == HttpFault::Content || fault == HttpFault::Server ||
+               (fault == HttpFault::Status && (status == 408 || status == 429 || status == 511));
     }
 
     // Size and digest of what came whole; what differs becomes the trouble.
@@ -661,15 +671,7 @@ std::string HttpTransfer::Header(std::string_view name) const {
     return FindHeader(Headers(), name);
 }
 
-std::string Http::RefusalToScripts(const std::string& address) {
-    if (!address.starts_with("file://")) return {};
-    const std::string refusal = engine::RefusalToScripts(address, false);
-    return refusal.empty() ? engine::RefusalToScripts(Unescaped(address), false) : refusal;
-}
-
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
-    if (!request.saveTo.empty()) CheckScriptsPath(request.saveTo, true);
-    if (const std::string refusal = RefusalToScripts(request.address); !refusal.empty()) throw ScriptError(refusal);
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
     TheHttpThread().Send(transfer);
     return transfer;

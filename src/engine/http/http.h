@@ -37,7 +37,8 @@ struct HttpRequest {
         : address(std::move(address)), method(std::move(method)) {}
 
     /// Sent as it stands: doubled slashes and question marks stay, only bytes that no address may hold are escaped.
-    /// "file://" takes a plain path after it, with any number of slashes.
+    /// "file://" takes a plain path after it, with any number of slashes. In a game it leads into the folders of the game
+    /// only, as does `saveTo`: scripts have set many an address.
     std::string address;
     std::string method = "GET";
     std::vector<std::pair<std::string, std::string>> headers;
@@ -88,6 +89,7 @@ enum class HttpFault {
     None,
     Network,  // no whole answer: address, connection, certificate, time-out
     Status,   // the server answered with a status from 400 on
+    Server,   // with one from 500 on: the trouble is its own. 511 isn't one: the network wants a login first
     File,     // `saveTo` couldn't be written
     Content,  // it came whole, and isn't what was wanted
     Aborted
@@ -125,16 +127,13 @@ private:
     std::atomic<int> tries_ = 0;
     HttpFault fault_ = HttpFault::None;
     int status_ = 0;
-    std::string error_, statusText_, body_;
+    std::string error_, statusText_, body_, refusal_;
     std::vector<std::pair<std::string, std::string>> headers_;
 };
 
 class Http {
 public:
     static std::shared_ptr<HttpTransfer> Send(HttpRequest request);
-    /// Why a script, if one calls, may not read the file of a "file://" address. Empty when it may. `Send` raises it as an
-    /// error; who sends later asks at once.
-    static std::string RefusalToScripts(const std::string& address);
     /// What a routine waits for: over as soon as the transfer is done.
     static Ptr<Steppable> Arrival(std::shared_ptr<HttpTransfer> transfer);
     /// Runs the `done` calls of what ended since the last time, in that order. The main thread calls it once a frame.

@@ -6,6 +6,7 @@
 #include "engine/base/text.h"
 #include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
@@ -345,3 +346,13 @@ DESCRIBE(Input) {
     type.Static<&OfCurrent<&Input::Axis>::Call>("GetAxis");
 }
 }  // namespace engine
+
+GROWS(engine::Input::waiting_);
+GROWS(engine::Input::moments_);
+GROWS(engine::Input::keys_);
+GROWS(engine::Input::axes_);
+GROWS(engine::Input::typed_);
+GROWS(engine::Input::typing_);
+GROWS(engine::Input::ahead_);
+GROWS(engine::Input::down_);
+GROWS(engine::Input::walked_);

@@ -10,6 +10,7 @@
 #include "engine/navigation/detail/inner.h"
 #include "engine/physics/physics.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -290,3 +291,17 @@ DESCRIBE(NavMeshSurface) {
     type.Methods<&NavMeshSurface::Build>();
 }
 }  // namespace engine
+
+template <>
+const void* engine::walked::OwnerOf<engine::Navigation::Inner>(Component*) {
+    auto* made = World::Exists() ? World::Current().Made<Navigation>() : nullptr;
+    return made ? &made->inner() : nullptr;
+}
+GROWS(engine::Navigation::Inner::sources);
+GROWS(engine::Navigation::Inner::walkers);
+GROWS(engine::Navigation::Inner::holes_);
+GROWS(engine::Navigation::Inner::cutTiles_);
+GROWS(engine::Navigation::Inner::asking_);
+GROWS(engine::Navigation::Inner::row_);
+GROWS(engine::Navigation::Inner::path_);
+GROWS(engine::Navigation::Inner::standing_);

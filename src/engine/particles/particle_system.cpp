@@ -11,6 +11,7 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/particles/particle_instance.h"
 #include "engine/particles/particles.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
@@ -391,3 +392,7 @@ DESCRIBE(ParticleSystem) {
     type.Method<&StopParticles>("Stop");
 }
 }  // namespace engine
+
+GROWS(engine::ParticleSystem::bursts);
+GROWS(engine::ParticleSystem::colorTable_);
+GROWS(engine::ParticleSystem::sizeTable_);

@@ -11,6 +11,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/rendering.h"
 #include "engine/particles/particle_instance.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -239,3 +240,9 @@ gpu::GeometryId Particles::GeometryOf(Buffer& buffer, gpu::GeometryId mesh) {
     return buffer.known.back().geometry;
 }
 }  // namespace engine
+
+GROWS(engine::Particles::systems_);
+GROWS(engine::Particles::moving_);
+GROWS(engine::Particles::shown_);
+GROWS(engine::Particles::instances_);
+GROWS(engine::Particles::buffers_);

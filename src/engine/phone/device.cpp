@@ -60,7 +60,10 @@ int Device::MemorySize() {
     return World::Exists() ? int(Phone::Current().Settings()["memory"].Int(megabytes)) : megabytes;
 }
 std::string Device::ApplicationVersion() {
-    return FromPhoneFile("version", "1.0.0");
+    return FromPhoneFile("version", packageVersion);
+}
+bool Device::CanInstall() {
+    return Phone::Current().hasActivity && Phone::Current().Settings()["installs"].Bool();
 }
 std::string Device::ApplicationId() {
     return FromPhoneFile("application", "client.sample");

@@ -2,6 +2,7 @@
 #include <string>
 
 /// What the system tells about the phone and the installed game: from the phone's file (see phone.h), else defaults.
+/// With "installs": true in that file the device installs newer packages of the game, when a player wants them.
 ///     {"model": "linux-phone", "name": "phone", "system": "...", "id": "...", "platform": "android", "version":
 ///     "1.0.0"}
 /// Threads: main thread.
@@ -20,8 +21,10 @@ struct Device {
     static engine::Platform Platform();
     /// Megabytes of memory: "memory" in the file, else the machine's.
     static int MemorySize();
-    /// The version of the installed application.
+    /// The version of the installed application: `packageVersion`, unless the file gives another.
     static std::string ApplicationVersion();
+    static inline std::string packageVersion = "1.0.0";  // set at the start
+    static bool CanInstall();
     /// What the system knows the application by: "com.example.town".
     static std::string ApplicationId();
 };

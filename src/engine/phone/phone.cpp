@@ -5,6 +5,7 @@
 
 #include "engine/base/log.h"
 #include "engine/phone/device.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -112,10 +113,10 @@ void Phone::Load(const Json& file, const std::string& path) {
     if (!file.IsObject())
         return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
     for (auto& [name, value] : file.Members()) settings_.Set(name, value);
-    static const std::vector<std::string> members{"answers",  "later",   "reachability", "orientation",    "pictures",
-                                                  "memory",   "model",   "name",         "system",         "id",
-                                                  "platform", "version", "payments",     "application",    "sensors",
-                                                  "charging", "dpi",     "language",     "graphicsMemory", "comment"};
+    static const std::vector<std::string> members{
+        "answers", "later",    "reachability", "orientation", "pictures",       "memory",   "model",
+        "name",    "system",   "id",           "platform",    "version",        "payments", "application",
+        "sensors", "charging", "dpi",          "language",    "graphicsMemory", "installs", "comment"};
     for (auto& [name, value] : file.Members())
         if (std::find(members.begin(), members.end(), name) == members.end())
             unknown(value, "a phone file has no", name, members);
@@ -189,3 +190,5 @@ void Phone::Deliver(const PhoneEvent& event) {
     }
 }
 }  // namespace engine
+
+GROWS(engine::Phone::answers_);

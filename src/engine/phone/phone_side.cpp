@@ -8,6 +8,7 @@
 #include "engine/base/json.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 
 namespace engine {
 namespace {
@@ -412,3 +413,16 @@ std::vector<PhoneCall> PhoneSide::Questions() const {
     return all;
 }
 }  // namespace engine
+
+/// The phone's thread changes them only while the main one waits.
+template <>
+const void* engine::walked::OwnerOf<engine::PhoneSide>(Component*) {
+    auto* phone = World::Exists() ? World::Current().Made<Phone>() : nullptr;
+    return phone ? &phone->Side() : nullptr;
+}
+GROWS(engine::PhoneSide::calls_);
+GROWS(engine::PhoneSide::questions_);
+GROWS(engine::PhoneSide::answers_);
+GROWS(engine::PhoneSide::later_);
+GROWS(engine::PhoneSide::due_);
+GROWS(engine::PhoneSide::arrived_);

@@ -8,6 +8,7 @@
 #include "engine/physics/character_controller.h"
 #include "engine/physics/detail/bodies.h"
 #include "engine/physics/detail/inner.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -324,19 +325,9 @@ bool Physics::CapsuleCast(vec3 a, vec3 b, float radius, vec3 direction, float le
     return inner_->Nearest(
         {&capsule.shape, capsule.turn, capsule.middle, direction, length, inner_->DefaultFilter(layers)}, hit);
 }
-bool Physics::BoxCast(vec3 middle, vec3 halfSize, const quat& turn, vec3 direction, float length, RaycastHit& hit,
-                      uint32_t layers) {
-    ThinBox box(halfSize);
-    return inner_->Nearest({&box.shape, turn, middle, direction, length, inner_->DefaultFilter(layers)}, hit);
-}
 
 int Physics::RaycastAll(vec3 from, vec3 direction, float length, std::span<RaycastHit> hits, uint32_t layers) {
     return inner_->Each({nullptr, identity, from, direction, length, inner_->DefaultFilter(layers)}, hits);
-}
-int Physics::SphereCastAll(vec3 from, float radius, vec3 direction, float length, std::span<RaycastHit> hits,
-                           uint32_t layers) {
-    btSphereShape shape(std::max(radius, 1e-4f));
-    return inner_->Each({&shape, identity, from, direction, length, inner_->DefaultFilter(layers)}, hits);
 }
 
 int Physics::OverlapSphere(vec3 middle, float radius, std::span<Collider*> found, uint32_t layers) {
@@ -465,3 +456,15 @@ DESCRIBE(Physics) {
     type.Static<&ScriptOverlapSphere>("OverlapSphere");
 }
 }  // namespace engine
+
+template <>
+const void* engine::walked::OwnerOf<engine::Physics::Inner>(Component*) {
+    auto* made = World::Exists() ? World::Current().Made<Physics>() : nullptr;
+    return made ? &made->inner() : nullptr;
+}
+GROWS(engine::Physics::Inner::all);
+GROWS(engine::Physics::Inner::moved);
+GROWS(engine::Physics::Inner::stack);
+GROWS(engine::Physics::Inner::pairs);
+GROWS(engine::Physics::Inner::before);
+GROWS(engine::Physics::Inner::meshes);

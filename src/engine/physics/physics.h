@@ -62,13 +62,9 @@ public:
     /// Between the middles of its two round ends.
     bool CapsuleCast(vec3 a, vec3 b, float radius, vec3 direction, float length, RaycastHit& hit,
                      uint32_t layers = allLayers);
-    bool BoxCast(vec3 middle, vec3 halfSize, const quat& turn, vec3 direction, float length, RaycastHit& hit,
-                 uint32_t layers = allLayers);
 
     // --- each collider's nearest hit, into the caller's buffer; the number of those found there ---
     int RaycastAll(vec3 from, vec3 direction, float length, std::span<RaycastHit> hits, uint32_t layers = allLayers);
-    int SphereCastAll(vec3 from, float radius, vec3 direction, float length, std::span<RaycastHit> hits,
-                      uint32_t layers = allLayers);
 
     // --- what touches a shape, into the caller's buffer ---
     int OverlapSphere(vec3 middle, float radius, std::span<Collider*> found, uint32_t layers = allLayers);

@@ -5,6 +5,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -179,3 +180,7 @@ DESCRIBE(PuppetPropHolder) {
     type.Property<&PuppetPropHolder::Prop, &PuppetPropHolder::SetProp>("prop");
 }
 }  // namespace engine
+
+GROWS(engine::Puppet::bones);
+GROWS(engine::Puppet::muscles_);
+GROWS(engine::Puppet::before_);

@@ -136,7 +136,7 @@ void Bodies::Prepare(Rigidbody& body) {
                  tooFar->Describe());
         if (!state.body) {
             btRigidBody::btRigidBodyConstructionInfo info(1, nullptr, &state.shape, {1, 1, 1});
-            state.body = std::make_unique<btRigidBody>(info);
+            state.body = std::make_unique<SolidBody>(info);
             state.body->setSleepingThresholds(0.1f, 0.2f);
         }
         int layer = body.Owner().Layer();
@@ -145,7 +145,7 @@ void Bodies::Prepare(Rigidbody& body) {
         state.body->setAngularVelocity(Bt(body.angularVelocity_));
         state.placed = false;
     }
-    btRigidBody& it = *state.body;
+    SolidBody& it = *state.body;
     float mass = body.IsKinematic() ? 0 : std::clamp(body.mass, 1e-3f, 1e6f);
     bool heavier = it.getInvMass() != (mass > 0 ? 1 / mass : 0);
     if (heavier || !state.placed) {
@@ -161,7 +161,7 @@ void Bodies::Prepare(Rigidbody& body) {
     it.setDamping(std::clamp(body.drag, 0.0f, 1.0f), std::clamp(body.angularDrag, 0.0f, 1.0f));
     if (state.placed && state.moves == place.MoveCount()) return;
     btTransform at(Bt(place.Rotation()), Bt(place.Position()));
-    it.setWorldTransform(at);
+    it.SetPlace(at);
     if (!body.IsKinematic() || !state.placed) it.setInterpolationWorldTransform(at);
     it.activate();
     state.placed = true;

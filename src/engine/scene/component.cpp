@@ -108,10 +108,11 @@ void Component::SetEnabled(bool enabled) {
 }
 
 Ptr<RoutineRun> Component::StartRoutine(Ptr<Steppable> routine) {
-    if (!owner_ || !owner_->active_ || dying_) {
+    if (!owner_ || !owner_->Active() || dying_) {
         Warn("{}: a routine can't start on an inactive object", Describe());
         return nullptr;
     }
+    for (SceneObject* above = owner_; above && !above->active_; above = above->parent_) above->early_ = true;
     auto run = Make<RoutineRun>(std::move(routine), Describe());
     owner_->world_->runs_.push_back({this, run});
     CallScope scope;

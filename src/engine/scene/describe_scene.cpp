@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 /// What scripts see of scenes: table `engine`.
@@ -221,3 +222,5 @@ DESCRIBE(ScriptTime) {
     type.StaticProperty<&ScriptTime::Scale, &ScriptTime::SetScale>("scale");
 }
 }  // namespace engine
+
+GROWS(engine::Scene::roots_);

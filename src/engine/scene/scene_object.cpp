@@ -156,13 +156,19 @@ void SceneObject::SetActive(bool active) {
     UpdateActive(parent_ ? parent_->active_ : true);
 }
 
+bool SceneObject::AwaitsTurn() const {
+    if (dying_) return false;
+    return parent_ ? parent_->Active() : scene_ || persistent_;  // a copy in the making stands nowhere
+}
+
+/// The calls, parents first. Below one whose turn is still to come they wait.
 void SceneObject::UpdateActive(bool parentActive) {
     bool now = parentActive && activeSelf_ && !prototype_ && !dying_;
-    if (now == active_) return;
-    active_ = now;
-    place_->running_ = now;
+    if (now == active_ && (!early_ || Active())) return;
+    active_ = place_->running_ = now;
+    early_ = false;
     // The calls may add, move and destroy components and children, or switch the object off again. Where one has left
-    // its place, the next one stands there now.
+    // its place, all are asked again: who had its calls gets no more.
     for (size_t i = 1; i < components_.size() && active_ == now;) {
         Component* component = components_[i];
         if (now) {
@@ -171,12 +177,12 @@ void SceneObject::UpdateActive(bool parentActive) {
             ComponentCalls::Sleep(*component);
             component->StopRoutines();
         }
-        if (i < components_.size() && components_[i] == component) ++i;
+        i = i < components_.size() && components_[i] == component ? i + 1 : 1;
     }
     for (size_t i = 0; i < children_.size() && active_ == now;) {
         SceneObject* child = children_[i];
         child->UpdateActive(now);
-        if (i < children_.size() && children_[i] == child) ++i;
+        i = i < children_.size() && children_[i] == child ? i + 1 : 0;
     }
 }
 

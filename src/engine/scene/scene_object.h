@@ -23,9 +23,11 @@ class SceneObject final : public NamedObject {
     Transform* place_;
     std::vector<SceneObject*> children_;
     World* world_;
-    bool activeSelf_ = true, active_ = false;
+    bool activeSelf_ = true;
+    bool active_ = false;  // and its components have been called; a tree's turns come one after the other
     bool persistent_ = false, prototype_, dying_ = false, marked_ = false;
-    bool flat_;  // its transform is a rectangle
+    bool flat_;           // its transform is a rectangle
+    bool early_ = false;  // it or one below has a routine that began before its turn
     int layer_ = 0;
 
 public:
@@ -54,7 +56,8 @@ public:
 
     // --- activity ---
     bool ActiveSelf() const { return activeSelf_; }
-    bool Active() const { return active_; }  // with all its parents
+    /// With all its parents. A whole tree counts as active before the first created call in it: that may look for who is.
+    bool Active() const { return active_ || (activeSelf_ && AwaitsTurn()); }
     void SetActive(bool active);
 
     int Layer() const { return layer_; }  // 0 to 31
@@ -129,7 +132,7 @@ public:
     /// Visits itself and all below, depth first, until `visit` answers true.
     template <class F>
     bool Walk(F&& visit, bool inactive = true) const {
-        if (!inactive && !active_) return false;
+        if (!inactive && !Active()) return false;
         if (visit(const_cast<SceneObject&>(*this))) return true;
         for (size_t i = 0; i < children_.size(); ++i)
             if (children_[i]->Walk(visit, inactive)) return true;
@@ -151,6 +154,7 @@ private:
     static void EnsureRoom(SceneObject* parent, const SceneObject* below);
     int Height() const;
     void LeaveParent();
+    bool AwaitsTurn() const;
     void UpdateActive(bool parentActive);
     void EndTree();
 

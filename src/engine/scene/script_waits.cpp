@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "engine/script/limits.h"
 
 namespace engine {
 namespace {
@@ -54,23 +55,22 @@ public:
         try {
             detail::ScriptCall call(coroutine_);  // counts against endless recursion, and keeps the state until it ends
             running_ = true;
-            int result = call.Resume(thread_, first ? given : 0);
+            const bool yielded = call.Resume(thread_, first ? given : 0);
             running_ = false;
             if (!coroutine_) return End();  // it closed its own interpreter
-            if (result == LUA_YIELD) {
+            if (yielded) {
                 if (asked_) return true;
                 if (!ours_) return End();  // the script keeps it and goes on with it by itself
                 lua_settop(thread_, 0);
                 return Wait(ClockWait::For(ClockWait::Frame)), true;
             }
-            if (result != 0) {
-                const char* text = lua_tostring(thread_, -1);
-                luaL_traceback(thread_, thread_, nullptr, 0);
-                throw ScriptError(text ? text : "an error that is no text", lua_tostring(thread_, -1));
-            }
         } catch (const ScriptError& error) {
             running_ = false;
             LogException(error);
+            Interpreter* home = coroutine_.Home();
+            End();
+            if (home && dynamic_cast<const MemoryError*>(&error)) CollectAfterGrowth(home->State());
+            return false;
         }
         return End();
     }

@@ -509,13 +509,10 @@ void BuildScene(World& world, Scene& scene, const Json& json, const std::string&
         if (key != "name" && key != "settings" && key != "objects" && key != "comment")
             Warn("{}:{}: a scene has no \"{}\"; it has name, settings, objects, comment", path, value.line, key);
     std::vector<SceneObject*> tops;
-    for (const Json& object : json["objects"]) {
-        if (SceneObject* top = builder.Make(object, nullptr)) {
-            TreeBuilder::Place(top, nullptr, &scene);
-            tops.push_back(top);
-        }
-    }
+    for (const Json& object : json["objects"])
+        if (SceneObject* top = builder.Make(object, nullptr)) tops.push_back(top);
     builder.FillFields(tops);
+    for (SceneObject* top : tops) TreeBuilder::Place(top, nullptr, &scene);  // from here on all of them count as active
     CallScope scope;
     std::vector<Ref<SceneObject>> waiting(tops.begin(), tops.end());
     for (auto& top : waiting)

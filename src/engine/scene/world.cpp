@@ -8,6 +8,7 @@
 #include "engine/scene/calls.h"
 #include "engine/scene/object_limit.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/interpreter.h"
 
 namespace engine {
@@ -580,18 +581,34 @@ void SetByName(Instance& instance, const std::string& member, const Value& value
     static LuaFunction set = ByName("return function(object, member, value) object[member] = value end");
     set.Call(&instance, member, value);
 }
+static const Type* TypeNamed(const std::string& name) {
+    const Type* type = FindType(name);
+    ENSURE(type, "there is no class {}", name);
+    return type;
+}
 Value CallStaticByName(const std::string& name, const std::string& method, const std::vector<Value>& arguments) {
     static LuaFunction call = ByName("return function(class, method, ...) return class[method](...) end");
-    const Type* type = FindType(name);
-    return type ? call.Call<Value>(type, method, Rest{arguments}) : Value();
+    return call.Call<Value>(TypeNamed(name), method, Rest{arguments});
 }
-Value ReadStaticByName(const std::string& name, const std::string& member, const Value& fallback) {
+Value ReadStaticByName(const std::string& name, const std::string& member) {
     static LuaFunction read = ByName("return function(class, member) return class[member] end");
-    const Type* type = FindType(name);
-    return type ? read.Call<Value>(type, member) : fallback;
+    return read.Call<Value>(TypeNamed(name), member);
 }
 void SetStaticByName(const std::string& name, const std::string& member, const Value& value) {
     static LuaFunction set = ByName("return function(class, member, value) class[member] = value end");
-    if (const Type* type = FindType(name)) set.Call(type, member, value);
+    set.Call(TypeNamed(name), member, value);
 }
 }  // namespace engine
+
+GROWS(engine::World::systems_);
+GROWS(engine::World::systemOrder_);
+GROWS(engine::World::scenes_);
+GROWS(engine::World::persistent_);
+GROWS(engine::World::sources_);
+GROWS(engine::World::loads_);
+GROWS(engine::World::toStart_);
+GROWS(engine::World::runs_);
+GROWS(engine::World::delayed_);
+GROWS(engine::World::marked_);
+GROWS(engine::World::busy_);
+GROWS(engine::World::queue_);

@@ -269,9 +269,8 @@ Value CallByName(Instance& instance, const std::string& method, const std::vecto
 /// The same for described fields and properties.
 void SetByName(Instance& instance, const std::string& member, const Value& value);
 
-/// Static members of a class that may not be part of the client, by the class's full name: without it calls give none,
-/// reads give the fallback, and writes are lost.
+/// Static members of a class that stands above the caller, by the class's full name.
 Value CallStaticByName(const std::string& type, const std::string& method, const std::vector<Value>& arguments = {});
-Value ReadStaticByName(const std::string& type, const std::string& member, const Value& fallback = {});
+Value ReadStaticByName(const std::string& type, const std::string& member);
 void SetStaticByName(const std::string& type, const std::string& member, const Value& value);
 }  // namespace engine

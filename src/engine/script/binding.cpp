@@ -248,7 +248,8 @@ struct Binder {
             throw ScriptError(Print("{} can't be made by calling it{}", type.name,
                                     type.IsA(TypeFor<Object>())
                                         ? ": engine objects are made by their owners (AddComponent, Instantiate)"
-                                        : ""));
+                                    : type.record ? ": write a plain table"
+                                                  : ""));
         });
     }
     static int Collect(lua_State* L) {

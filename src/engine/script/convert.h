@@ -660,6 +660,7 @@ template <class R, class... A>
 R LuaFunction::Call(const A&... arguments) const {
     detail::ScriptCall call(*this);
     call.PushHome(*this);
+    lua_pushvalue(call.L, -1);  // stays below, for errors that would name no function
     if constexpr ((std::is_same_v<A, Rest> || ...)) {
         int base = lua_gettop(call.L);
         (engine::Push(call.L, arguments), ...);
@@ -751,9 +752,10 @@ R LuaTable::CallMethod(std::string_view name, const A&... arguments) const {
     int base = lua_gettop(call.L);
     detail::GetMember(call, *this, name);
     if (!lua_isfunction(call.L, -1)) throw ScriptError(Print("the table has no function \"{}\"", name));
+    lua_pushvalue(call.L, -1);
     Push(call.L);
     (engine::Push(call.L, arguments), ...);
-    call.Run(lua_gettop(call.L) - base - 1, detail::Results<R>::count);
+    call.Run(lua_gettop(call.L) - base - 2, detail::Results<R>::count);
     return detail::Results<R>::Take(call.L);
 }
 template <class R, class... A>
@@ -763,9 +765,10 @@ R LuaTable::CallIfThere(std::string_view name, const A&... arguments) const {
     int base = lua_gettop(call.L);
     detail::GetMember(call, *this, name);
     if (!lua_isfunction(call.L, -1)) return R();
+    lua_pushvalue(call.L, -1);
     Push(call.L);
     (engine::Push(call.L, arguments), ...);
-    call.Run(lua_gettop(call.L) - base - 1, detail::Results<R>::count);
+    call.Run(lua_gettop(call.L) - base - 2, detail::Results<R>::count);
     return detail::Results<R>::Take(call.L);
 }
 }  // namespace engine

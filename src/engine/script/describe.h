@@ -307,6 +307,9 @@ public:
         field.offset = detail::OffsetOf<T>(member);
         field.readOnly = std::is_const_v<F>;
         field.saved = true;
+        if constexpr (!std::is_base_of_v<Instance, T> && std::is_default_constructible_v<T> &&
+                      std::is_copy_assignable_v<T>)
+            type_.record = &KindOf<T>();
         return field;
     }
     template <auto member>

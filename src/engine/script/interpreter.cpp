@@ -5,6 +5,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/base/log_caller.h"
+#include "engine/base/log_terminal.h"
 #include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "engine/script/detail/binding.h"
@@ -39,7 +40,7 @@ static int WriteLine(lua_State* L) {
         lua_concat(L, 3);
     }
     return detail::Guarded(L, [L] {
-        LogWrite(level, lua_tostring(L, -1));
+        TellTerminal(level, lua_tostring(L, -1));
         return 0;
     });
 }
@@ -115,12 +116,8 @@ static void FillRegistry(lua_State* L, Interpreter* interpreter) {
 }
 
 static void BindClasses(lua_State* L) {
-    // Records travel as plain tables; only those with members of the class itself are something to name.
-    auto isStatic = [](auto& member) { return member->isStatic; };
-    for (const Type* type : AllTypes())
-        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) ||
-            std::ranges::any_of(type->fields, isStatic))
-            detail::BindClass(L, *type);
+    // Records travel as plain tables; their classes are named where a text is read or written.
+    for (const Type* type : AllTypes()) detail::BindClass(L, *type);
     detail::PushPath(L, "engine");
     const luaL_Reg functions[] = {{"gone", &detail::IsGone},
                                   {"scripts", &ListScripts},
@@ -262,8 +259,9 @@ static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view te
     detail::ScriptCall call(globals);
     int base = lua_gettop(call.L);
     if (LoadChunk(call.L, text, chunk.c_str())) throw ScriptError(lua_tostring(call.L, -1));
+    lua_pushvalue(call.L, -1);  // stays below, as in LuaFunction::Call
     call.Run(0, LUA_MULTRET);
-    return Read<Rest>(call.L, base + 1).values;
+    return Read<Rest>(call.L, base + 2).values;
 }
 std::vector<Value> Interpreter::DoString(std::string_view text, std::string_view chunkName) {
     if (!allowByteCode && text.starts_with("\x1b")) throw ScriptError("compiled byte code is not accepted");

@@ -29,10 +29,18 @@ struct Memory {
     void* data;
     const int& caught;
     size_t held;
+    size_t left = 0;  // by the last collection after an error
+    int lifted = 0;
 };
+Memory& MemoryOf(lua_State* L) {
+    void* data;
+    lua_getallocf(L, &data);
+    return *static_cast<Memory*>(data);
+}
 void* AllocateWithin(void* data, void* block, size_t before, size_t size) {
     auto& memory = *static_cast<Memory*>(data);
-    if (size > before && memory.caught && memory.held + size - before > mostScriptMemory) return nullptr;
+    const bool limited = memory.caught && !memory.lifted;
+    if (size > before && limited && memory.held + size - before > mostScriptMemory) return nullptr;
     void* given = memory.allocate(memory.data, block, before, size);
     if (given || !size) memory.held += size - before;
     return given;
@@ -65,7 +73,7 @@ bool LiesIn(const std::vector<std::string>& folders, const std::string& path) {
     std::error_code error;
     const std::string whole = fs::weakly_canonical(path, error).string();
     return !error && std::ranges::any_of(folders, [&](const std::string& folder) {
-        return whole.starts_with(fs::weakly_canonical(folder, error).string() + "/") && !error;
+        return !folder.empty() && whole.starts_with(fs::weakly_canonical(folder, error).string() + "/") && !error;
     });
 }
 int IsInside(lua_State* L) {  // path; upvalue: the folders
@@ -129,10 +137,21 @@ void LimitMemory(lua_State* L, const int& caught) {
     lua_setallocf(L, &AllocateWithin, new Memory{allocate, data, caught, size_t(lua_gc(L, LUA_GCCOUNT, 0) + 1) << 10});
 }
 void LiftMemoryLimit(lua_State* L) {
-    void* data;
-    lua_getallocf(L, &data);
-    const std::unique_ptr<Memory> memory(static_cast<Memory*>(data));
+    const std::unique_ptr<Memory> memory(&MemoryOf(L));
     lua_setallocf(L, memory->allocate, memory->data);
+}
+MemoryBeyondLimit::MemoryBeyondLimit(lua_State* L) : L_(L) {
+    ++MemoryOf(L).lifted;
+}
+MemoryBeyondLimit::~MemoryBeyondLimit() {
+    --MemoryOf(L_).lifted;
+}
+void CollectAfterGrowth(lua_State* L) {
+    Memory& memory = MemoryOf(L);
+    if (memory.held < memory.left + mostScriptMemory / 10) return;
+    MemoryBeyondLimit room(L);
+    lua_gc(L, LUA_GCCOLLECT, 0);
+    memory.left = memory.held;
 }
 
 void LimitNesting(lua_State* L) {
@@ -155,6 +174,16 @@ void ConfineScripts(lua_State* L, const std::vector<std::string>& folders) {
     Run(L, confine, 1);
 }
 
+static std::string Refusal(std::vector<std::string> folders, const std::string& path, bool writes) {
+    if (!writes) folders.push_back(TheFolders().package);
+    const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
+    if (LiesIn(folders, plain + "/x")) return {};  // it may be one of the folders itself
+    return "scripts use files in the game's data folder only, not " + (path.empty() ? "a file without a name" : path);
+}
+std::string RefusalInGame(const std::string& path, bool writes) {
+    const Folders& game = TheFolders();
+    return game.data.empty() ? "" : Refusal({game.data, game.cache}, path, writes);
+}
 std::string RefusalToScripts(const std::string& path, bool writes) {
     lua_State* L = detail::runningState;
     if (!L || !lua_checkstack(L, 8)) return {};
@@ -164,10 +193,7 @@ std::string RefusalToScripts(const std::string& path, bool writes) {
     const bool confined = lua_istable(L, -1);
     if (confined) folders = Read<std::vector<std::string>>(L, -1);
     lua_pop(L, 1);
-    if (!writes && !TheFolders().package.empty()) folders.push_back(TheFolders().package);
-    const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
-    if (!confined || LiesIn(folders, plain + "/x")) return {};  // it may be one of the folders itself
-    return "scripts use files in the game's data folder only, not " + (path.empty() ? "a file without a name" : path);
+    return confined ? Refusal(folders, path, writes) : "";
 }
 bool ScriptsMayUse(const std::string& path, bool writes) {
     const std::string refusal = RefusalToScripts(path, writes);

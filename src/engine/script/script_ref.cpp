@@ -110,12 +110,31 @@ void ScriptCall::BeginNested() {
     lua_rawgeti(L, LUA_REGISTRYINDEX, tracebackSlot);
     handler_ = top_ + 1;
 }
-int ScriptCall::Resume(lua_State* coroutine, int arguments) {
+/// Lua raises this one without a word about the place, and without a traceback.
+static constexpr std::string_view noMemory = "not enough memory";
+static std::string Growth(const lua_Debug& function) {
+    std::string place = function.short_src;
+    if (function.linedefined > 0) place += Print(":{}", function.linedefined);
+    return Print("{}{}{}: a table or a text of the scripts grows without end", place, place.empty() ? "" : ": ",
+                 noMemory);
+}
+
+bool ScriptCall::Resume(lua_State* coroutine, int arguments) {
     CallScope scope;
     ++state_->running;
-    int result = lua_resume(coroutine, arguments);
+    const int result = lua_resume(coroutine, arguments);
     --state_->running;
-    return result;
+    if (result == 0 || result == LUA_YIELD) return result == LUA_YIELD;
+    const MemoryBeyondLimit room(L);
+    const char* raised = lua_tostring(coroutine, -1);
+    const std::string text = raised ? raised : "an error that is no text";
+    luaL_traceback(coroutine, coroutine, nullptr, 0);
+    const std::string trace = lua_tostring(coroutine, -1);
+    if (text != noMemory) throw ScriptError(text, trace);
+    lua_Debug frame{};  // of the innermost function that is a script's
+    for (int level = 0; frame.linedefined <= 0 && lua_getstack(coroutine, level, &frame); ++level)
+        lua_getinfo(coroutine, "S", &frame);
+    throw MemoryError(Growth(frame), trace);
 }
 void ScriptCall::RefuseAnswer(const ScriptRef& function, const ScriptError& error) {
     lua_Debug about;
@@ -130,7 +149,14 @@ void ScriptCall::Fail() {
     size_t size;
     const char* text = lua_tolstring(L, -1, &size);
     std::string_view all = text ? std::string_view(text, size) : "error in error handling";
-    if (all == "not enough memory") all = "not enough memory: a table or a text of the scripts grows without end";
+    if (all == noMemory) {
+        const MemoryBeyondLimit room(L);
+        lua_Debug about{};
+        if (lua_isfunction(L, -2)) lua_pushvalue(L, -2), lua_getinfo(L, ">S", &about);
+        const ScriptError error(Growth(about), "stack traceback:");
+        CollectAfterGrowth(L);
+        throw error;
+    }
     auto trace = all.find("\nstack traceback:");
     ScriptError error(std::string(all.substr(0, trace)),
                       trace == std::string_view::npos ? "stack traceback:" : std::string(all.substr(trace + 1)));

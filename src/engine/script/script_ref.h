@@ -27,6 +27,10 @@ struct ScriptError : std::runtime_error {
         : std::runtime_error(text), trace(std::move(trace)) {}
     std::string trace;
 };
+/// Of a coroutine, which may hold all that has grown: who lets go of it calls CollectAfterGrowth (limits.h).
+struct MemoryError : ScriptError {
+    using ScriptError::ScriptError;
+};
 
 /// Logs what a call threw, with the scripts' stack when it was a script's error. `who` stands before the text.
 void LogException(const std::exception& error, std::string_view who = {});
@@ -138,8 +142,9 @@ public:
     void PushHome(const ScriptRef& value);
     /// Function and arguments lie on top of the stack. Raises ScriptError with a traceback.
     void Run(int arguments, int results);
-    /// Starts or goes on with a coroutine, whose arguments lie on its own stack: what lua_resume answers.
-    int Resume(lua_State* coroutine, int arguments);
+    /// Starts or goes on with a coroutine, whose arguments lie on its own stack: false when it has ended. Raises its
+    /// error as Run does.
+    bool Resume(lua_State* coroutine, int arguments);
     /// For an answer of the wrong kind: names the function.
     [[noreturn]] void RefuseAnswer(const ScriptRef& function, const ScriptError& error);
     lua_State* L;

@@ -116,8 +116,9 @@ public:
     Instance* (*make)() = nullptr;                        // none: can't be made by name
     bool (*holds)(const Instance*) = nullptr;             // whether an instance is one of these
     bool isEnum = false, isRecord = false;
-    std::string summary;             // a sentence for the manual
-    std::vector<const Type*> after;  // classes whose frame calls come before its own
+    const ValueKind* record = nullptr;  // of a record with fields: how a whole one is handled
+    std::string summary;                // a sentence for the manual
+    std::vector<const Type*> after;     // classes whose frame calls come before its own
 
     bool IsA(const Type& other) const { return other.depth_ < ancestors_.size() && ancestors_[other.depth_] == &other; }
     size_t Depth() const { return depth_; }

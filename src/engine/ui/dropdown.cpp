@@ -4,6 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/scroll_view.h"
@@ -12,7 +13,7 @@ namespace engine {
 
 void Dropdown::SetValue(int value) {
     value = options.empty() ? 0 : std::clamp(value, 0, int(options.size()) - 1);
-    if (value == value_) return;
+    if (value == Value()) return void(value_ = value);
     value_ = value;
     RefreshShownValue();
     onValueChanged(value);
@@ -32,7 +33,7 @@ void Dropdown::ClearOptions() {
 }
 void Dropdown::RefreshShownValue() {
     DropdownOption none;
-    const DropdownOption& shown = value_ >= 0 && value_ < int(options.size()) ? options[size_t(value_)] : none;
+    const DropdownOption& shown = options.empty() ? none : options[size_t(Value())];
     if (captionText) captionText->SetText(shown.text);
     if (captionImage) {
         captionImage->SetSprite(shown.image.Get());
@@ -102,7 +103,7 @@ void Dropdown::Show() {
                 picture->GetComponent<Image>()->SetEnabled(bool(options[i].image));
             }
         Toggle* toggle = row->GetComponent<Toggle>();
-        toggle->SetOnSilently(int(i) == value_);
+        toggle->SetOnSilently(int(i) == Value());
         toggle->onValueChanged.Add(While(this, [this, i](bool) { Choose(int(i)); }));
         row->SetActive(true);
     }
@@ -143,3 +144,5 @@ void Dropdown::WhenDisabled() {
     Selectable::WhenDisabled();
 }
 }  // namespace engine
+
+GROWS(engine::Dropdown::options);

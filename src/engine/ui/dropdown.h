@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,8 @@ public:
     std::vector<DropdownOption> options;  // call RefreshShownValue after changing them by hand
     Event<int> onValueChanged;
 
-    int Value() const { return value_; }
+    /// The last option where a list that was filled anew is too short for what was chosen.
+    int Value() const { return std::min(value_, std::max(int(options.size()) - 1, 0)); }
     void SetValue(int value);
     void AddOption(const DropdownOption& option);
     void AddOptions(const std::vector<std::string>& texts);

@@ -7,6 +7,7 @@
 #include "engine/base/log.h"
 #include "engine/graphics/camera.h"
 #include "engine/input/input.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_system.h"
@@ -397,3 +398,6 @@ void EventSystem::ProcessKeys() {
     lastMove_ = direction;
 }
 }  // namespace engine
+
+GROWS(engine::EventSystem::pointers_);
+GROWS(engine::EventSystem::hits_);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_system.h"
@@ -139,3 +140,6 @@ void Graphic::BuildMesh() {
     }
 }
 }  // namespace engine
+
+GROWS(engine::Graphic::quads_);
+GROWS(engine::Graphic::placed_);

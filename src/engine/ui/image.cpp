@@ -98,7 +98,8 @@ struct Slices {
         float from, to, uvFrom, uvTo;
         bool middle;
     };
-    Piece pieces[10];
+    static constexpr float most = 64;
+    Piece pieces[int(most) + 2];
     Piece middle;  // as one piece
     int count = 0;
 
@@ -107,8 +108,9 @@ struct Slices {
         Add({from, from + low, uv.x, uv.y, false});
         const float room = length - low - high, lost = texels - room;
         // A squeezed edge would be drawn from a smaller mipmap than the corners, with what lies around the picture mixed
-        // into it. Some pieces in their own size show the same.
-        const int parts = lost > 4 ? int(std::min(std::ceil(lost / 4), 8.0f)) : 1;
+        // into it. Small pieces in their own size show the same: where one pixel is left out at a time, beads and stitches
+        // stay apart.
+        const int parts = lost > 4 ? int(std::clamp(std::min(lost, room), 1.0f, most)) : 1;
         const float step = room / float(parts), uvStep = (uv.z - uv.y) / float(parts),
                     cut = lost > 0 ? uvStep * (1 - room / texels) / 2 : 0;
         for (int i = 0; i < parts; ++i)

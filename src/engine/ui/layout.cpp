@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/ui/ui_system.h"
 
@@ -248,3 +249,5 @@ void SizeFitter::Fit(int axis, FitMode mode) {
     rect->SetSize(size);
 }
 }  // namespace engine
+
+GROWS(engine::LayoutGroup::laidOut_);

@@ -1,5 +1,6 @@
 #include "engine/ui/polygon_area.h"
 
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -34,3 +35,5 @@ DESCRIBE(CircleArea) {
     type.Fields<&CircleArea::radius>();
 }
 }  // namespace engine
+
+GROWS(engine::PolygonArea::points);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/scene/walked_collections.h"
+
 namespace engine {
 
 void ToggleGroup::Join(Toggle& toggle) {
@@ -77,3 +79,5 @@ void Toggle::WhenDisabled() {
     Selectable::WhenDisabled();
 }
 }  // namespace engine
+
+GROWS(engine::ToggleGroup::members_);

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/rendering.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/ui/detail/canvas_state.h"
 #include "engine/ui/event_system.h"
@@ -554,3 +555,15 @@ void UiSystem::RaycastAll(vec2 point, std::vector<UiHit>& hits) {
     std::reverse(hits.begin(), hits.end());
 }
 }  // namespace engine
+
+GROWS(engine::UiSystem::canvases_);
+GROWS(engine::UiSystem::layouts_);
+GROWS(engine::UiSystem::scrollViews_);
+GROWS(engine::UiSystem::changed_);
+GROWS(engine::UiSystem::making_);
+GROWS(engine::UiSystem::resized_);
+GROWS(engine::UiSystem::elements_);
+GROWS(engine::UiSystem::groups_);
+GROWS(engine::UiSystem::hitGroups_);
+GROWS(engine::UiSystem::layoutRoots_);
+GROWS(engine::UiSystem::fades_);

@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 
 namespace engine {
 
@@ -12,9 +13,9 @@ void VideoPlayer::Prepare() {
 }
 
 bool VideoPlayer::Open() {
-    std::string path = url, error;
+    std::string path = url, error = RefusalInGame(url, false);
     if (path.starts_with("file://")) path.erase(0, 7);
-    film_ = FilmFile::Open(path, error);
+    film_ = error.empty() ? FilmFile::Open(path, error) : nullptr;
     if (!film_) Warn("the film {} can't be played: {}", path, error);
     ended_ = false, due_ = 0;
     return bool(film_) && ShowNext();

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 void CameraPostProcess::WhenEnabled() {
@@ -43,3 +44,5 @@ DESCRIBE(CameraPostProcess) {
                 &CameraPostProcess::disableShadowMap>();
     type.States<&CameraPostProcess::camera>();
 }
+
+GROWS(PostProcessManager::m_CameraMap);

@@ -2,6 +2,7 @@
 
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/render_settings.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "render/reflections/reflection_maths.h"
@@ -65,7 +66,8 @@ void UIInverted::Place() {
 }
 
 void UIInverted::WhenEnabled() {
-    latest_ = this;
+    std::erase_if(shown_, [](auto& mirror) { return !mirror; });
+    shown_.push_back(this);
     moves_ = ~0u;
 }
 void UIInverted::EachLateFrame(float) {
@@ -83,7 +85,7 @@ void UIInverted::SetBackGround(float witdth, float height, engine::Texture* tex,
     MakeSkies(nullptr, nullptr);
     ShowOnSkies(tex, sec, thr);
     isSecondPanel = witdth < 1 || height < 1;
-    UIInverted* mirror = latest_.Get();
+    UIInverted* mirror = shown_.empty() ? nullptr : shown_.back().Get();
     if (!mirror || !mirror->mainCamera) return;
     mirror->mainCamera->viewport = {0.5f - witdth / 2, 0.5f - height / 2, witdth, height};
     mirror->moves_ = ~0u;
@@ -125,3 +127,5 @@ DESCRIBE(UIInverted) {
     type.Static<&ReflectionRows>("CalculateReflectionMatrix");
     type.Static<&ObliqueRows>("CalculateObliqueMatrix");
 }
+
+GROWS(UIInverted::reflectCameraStack);

@@ -31,6 +31,7 @@ public:
 
     void EachLateFrame(float seconds) override;
     void WhenEnabled() override;
+    void WhenDisabled() override { std::erase(shown_, this); }
     void WhenDestroyed() override;
 
 private:
@@ -39,5 +40,5 @@ private:
     static void MakeSkies(engine::Camera* main, engine::Camera* reflecting);
     static void ShowOnSkies(engine::Texture* tex, engine::Texture* sec, engine::Texture* thr);
     uint32_t moves_ = ~0u;
-    static inline engine::Ref<UIInverted> latest_;
+    static inline std::vector<engine::Ref<UIInverted>> shown_;  // the last one's panel lies on top
 };

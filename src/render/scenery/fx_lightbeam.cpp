@@ -6,8 +6,42 @@
 
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "scene/scene_records.h"
 
 using engine::vec3;
+
+namespace engine {
+/// Written out, or an asset of such settings: the beam gets a copy for itself.
+template <>
+struct Convert<KESTROLUX::FXLightbeamSettings> {
+    using Settings = KESTROLUX::FXLightbeamSettings;
+    static const Type& Mine() { return TypeFor<Settings>(); }
+    static Settings CopyOf(const ::FXLightbeamSettings& asset) {
+        return {asset.RadiusTop, asset.RadiusBottom, asset.Length, asset.Subdivisions, asset.SubdivisionsHeight};
+    }
+    static const char* Name() { return Mine().name.c_str(); }
+    static void Push(lua_State* L, const Settings& value) { PushRecord(L, Mine(), &value); }
+    static Settings Read(lua_State* L, int index) {
+        if (auto* asset = lua_isuserdata(L, index) ? Convert<::FXLightbeamSettings*>::Read(L, index) : nullptr)
+            return CopyOf(*asset);
+        Settings value;
+        ReadRecord(L, index, Mine(), &value);
+        return value;
+    }
+    static bool Matches(lua_State* L, int index) {
+        return lua_istable(L, index) || Convert<::FXLightbeamSettings*>::Matches(L, index);
+    }
+    static Json ToJson(const Settings& value, References& references) {
+        return FieldsToJson(Mine(), &value, references);
+    }
+    static void FromJson(const Json& json, Settings& value, References& references) {
+        if (!json.IsText()) return FieldsFromJson(Mine(), json, &value, references);
+        Ref<::FXLightbeamSettings> asset;
+        Convert<Ref<::FXLightbeamSettings>>::FromJson(json, asset, references);
+        if (asset) value = CopyOf(*asset);
+    }
+};
+}  // namespace engine
 
 namespace KESTROLUX {
 

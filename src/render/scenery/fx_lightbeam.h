@@ -15,7 +15,7 @@ class FXLightbeam final : public engine::Component {
 public:
     bool IsModifyingMesh = false;  // both kept for templates
     engine::Ref<engine::Material> DefaultMaterial;
-    FXLightbeamSettings Settings;
+    FXLightbeamSettings Settings;  // templates may name an asset of settings instead: this beam's are a copy
 
     /// Into the mesh of the renderer beside it, made when there is none.
     void GenerateBeam();

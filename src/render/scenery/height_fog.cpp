@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/graphics/graphics.h"
+#include "engine/scene/walked_collections.h"
 
 using engine::vec4;
 
@@ -27,3 +28,5 @@ void HeightFog::Publish() const {
     graphics->globals.SetColor("_GlobalHeightFogColor", seen.color);
     graphics->globals.SetVector("_GlobalHeightFogParams", seen.params);
 }
+
+GROWS(HeightFog::all_);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/graphics/camera.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -100,3 +101,5 @@ DESCRIBE(LensFlare) {
                 &Self::NearFadeStartDistance, &Self::NearFadeEndDistance, &Self::FarFadeStartDistance,
                 &Self::FarFadeEndDistance, &Self::SliceCount, &Self::Flares>();
 }
+
+GROWS(LensFlare::Flares);

@@ -1,6 +1,7 @@
 #include "render/scenery/light_map_script.h"
 
 #include "engine/graphics/render_settings.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -42,3 +43,6 @@ DESCRIBE(LightMapScript) {
     type.Fields<&LightMapScript::J_renderer, &LightMapScript::J_Lightmap>();
 }
 }  // namespace KESTROLUX
+
+GROWS(KESTROLUX::LightMapScript::J_renderer);
+GROWS(KESTROLUX::LightMapScript::J_Lightmap);

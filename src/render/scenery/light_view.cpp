@@ -2,6 +2,7 @@
 
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/lod_group.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "render/scenery/height_fog.h"
@@ -78,3 +79,8 @@ DESCRIBE(LightView) {
     type.Methods<&Self::Apply, &Self::UpdateLightView, &Self::InitLOD>();
 }
 }  // namespace ZQ::Game
+
+GROWS(ZQ::Game::LightView::lodLevelOne);
+GROWS(ZQ::Game::LightView::lodLevelTwo);
+GROWS(ZQ::Game::LightView::lodLevelThree);
+GROWS(ZQ::Game::LightView::CurrentLodLevel);

@@ -1,6 +1,7 @@
 #include "render/scenery/placement.h"
 
 #include "engine/animation/animator.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -72,3 +73,7 @@ DESCRIBE(FaceToCamera) {
     type.States<&FaceToCamera::target, &FaceToCamera::targetTrans>();
 }
 }  // namespace ZQ::Tools
+
+GROWS(ZQ::Tools::DelayPlay::_as);
+GROWS(ZQ::Tools::DelayPlay::_ps);
+GROWS(ZQ::Tools::DelayPlay::_rs);

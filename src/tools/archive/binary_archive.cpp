@@ -88,9 +88,8 @@ void CSerialize::WriteStringUTF32(const std::string& text, int32_t width) {
 }
 void CSerialize::ReadArray(std::vector<uint8_t>& bytes, int32_t width) {
     if (width <= 0) return;
-    int64_t there = std::clamp<int64_t>(m_arFile.Length() - m_arFile.Position(), 0, width);
-    if (bytes.empty()) bytes.resize(size_t(there));
-    m_arFile.Read(bytes.data(), std::min<int64_t>(there, int64_t(bytes.size())));
+    if (bytes.empty()) bytes.resize(size_t(width));
+    m_arFile.Read(bytes.data(), std::min<int64_t>(width, int64_t(bytes.size())));
 }
 void CSerialize::WriteArray(const std::vector<uint8_t>& bytes, int32_t width) {
     if (width <= 0) return;

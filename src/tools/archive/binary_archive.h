@@ -82,6 +82,10 @@ public:
     }
     void ReadStringUTF32(std::string& text, int32_t width);  // in characters
     void WriteStringUTF32(const std::string& text, int32_t width);
+    void ReadWriteStringUTF32(std::string& text, int32_t width) {
+        IsLoading() ? ReadStringUTF32(text, width) : WriteStringUTF32(text, width);
+    }
+    /// Into the bytes that are there; an empty array gets `width` of them first.
     void ReadArray(std::vector<uint8_t>& bytes, int32_t width);
     void WriteArray(const std::vector<uint8_t>& bytes, int32_t width);
     void ReadWriteArray(std::vector<uint8_t>& bytes, int32_t width) {

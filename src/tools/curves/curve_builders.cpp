@@ -7,6 +7,7 @@
 
 #include "engine/base/text.h"
 #include "engine/graphics/mesh_renderer.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "tools/curves/curves.h"
 
@@ -220,3 +221,6 @@ DESCRIBE(CurveAllBuilder_Youhun) {
                 &CurveAllBuilder_Youhun::height>();
     type.Methods<&CurveAllBuilder_Youhun::ExportAllPath>();
 }
+
+GROWS(CurveAllBuilder::builders);
+GROWS(CurveAllBuilder_Youhun::builders);

@@ -63,8 +63,9 @@ std::vector<LineBezier> Bezier::CaculateResoultLine(const std::vector<LineBezier
     return result;
 }
 vec3 Bezier::GetPoint(float t) const {
-    std::vector<LineBezier> lines = createdLine;  // there is one at least
+    std::vector<LineBezier> lines = createdLine;
     while (lines.size() > 1) lines = CaculateResoultLine(lines, t);
+    if (lines.empty()) throw std::logic_error("Program Error : Current Line Count is:   0");
     return lines[0].GetPoint(t);
 }
 }  // namespace Framework

@@ -6,6 +6,7 @@
 
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "tools/curves/curve_builders.h"
 #include "tools/curves/lua_data_file.h"
@@ -140,3 +141,8 @@ DESCRIBE(CurvePointMove) {
     type.Fields<&CurvePointMove::line>();
 }
 }  // namespace Framework
+
+GROWS(Framework::CurveDrawLine::controlList);
+GROWS(Framework::CurveDrawLine::points);
+GROWS(Framework::CurveDrawLineManager::lines);
+GROWS(Framework::CurveDrawLineManager::pointsList);

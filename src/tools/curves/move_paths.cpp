@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "engine/base/log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "tools/number_text.h"
 
@@ -174,3 +175,6 @@ DESCRIBE(Curve3DAllBuilder_MovePath) {
     type.Fields<&Curve3DAllBuilder_MovePath::datas>();
     type.Methods<&Curve3DAllBuilder_MovePath::ExportAllPath>();
 }
+
+GROWS(CurveAllBuilder_MovePath::datas);
+GROWS(Curve3DAllBuilder_MovePath::datas);

@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/gui/gui_layer.h"
 #include "engine/input/input.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "tools/number_text.h"
@@ -88,3 +89,6 @@ DESCRIBE(ExportInfoToTemplate) {
     type.Fields<&E::editorCtrlObj>();
     type.States<&E::startTestAction, &E::deltaTime, &E::startTestTime>();
 }
+
+GROWS(AnimationSpeedTest::animationConfigs);
+GROWS(AnimationSpeedTest::animations);

@@ -8,6 +8,7 @@
 #include "engine/input/input.h"
 #include "engine/particles/particle_system.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
 #include "tools/number_text.h"
@@ -282,3 +283,8 @@ DESCRIBE(PilihuixuanzhanCtrl_Test) {
     type.Fields<&T::showIntervalTime, &T::fadeOutTime, &T::realSkillColor>();
     type.Methods<&T::Open, &T::Close, &T::RefreshWeaponInfo>();
 }
+
+GROWS(TestPath::paths);
+GROWS(TestPath::points);
+GROWS(PilihuixuanzhanCtrl_Test::pointDatas);
+GROWS(PilihuixuanzhanCtrl_Test::weaponInfoDatas);

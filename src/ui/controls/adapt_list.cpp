@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::RectTransform;
@@ -175,8 +176,30 @@ void GridAndLoopAdapt::LocationToRealIndexOnTop(int realIndex) {
 void GridAndLoopAdapt::CheckWrapContent() {
     if (!content || !viewPort) return;
     int mine = ++fills_;
-    Fill();
+    FillWhatCameIntoRange();
+    if (mine == fills_) Fill();
     if (mine == fills_) Cull();
+}
+/// What was out of range is hidden and was never filled for this index. Those that are shown stay where they are.
+void GridAndLoopAdapt::FillWhatCameIntoRange() {
+    auto hidden = [this](size_t i) { return mChild[i].rect && mChild[i].rect->LocalScale() == vec3(0); };
+    size_t shown = 0;
+    while (shown < mChild.size() && hidden(shown)) ++shown;
+    const float start = shown < mChild.size() ? Of(shown).start : 0;
+    const int mine = fills_;
+    bool came = false;
+    for (size_t i = 0; i < mChild.size(); ++i) {
+        if (!InRange(topRealIndex + int(i)) || !hidden(i)) continue;
+        came = true;
+        Update(i);
+        if (mine != fills_) return;
+    }
+    if (!came) return;
+    if (shown == mChild.size()) return ResetPosition();
+    Reposition();
+    if (shown == 0 || !mChild[0].rect) return;
+    Shift(*mChild[0].rect, start - Of(shown).start);
+    Reposition();
 }
 
 /// In a column a hidden item, which has no size, counts as the least one.
@@ -303,3 +326,6 @@ DESCRIBE(GridAndLoopAdapt) {
                  &GridAndLoopAdapt::SetContentToCurTrail, &GridAndLoopAdapt::SetContentToCurTop,
                  &GridAndLoopAdapt::CheckScrollInTop, &GridAndLoopAdapt::CheckScrollInTrail>();
 }
+
+GROWS(GridAndLoopAdapt::mChild);
+GROWS(GridAndLoopAdapt::hideItemList);

@@ -78,6 +78,7 @@ private:
     float HiddenSize(const Item& item) const;
     bool EndIsFar(float end) const;
     bool FrontIsFar(float start) const;
+    void FillWhatCameIntoRange();
     void Fill();
     void Cull();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/input/input.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "ui/controls/gray_state.h"
@@ -11,6 +12,10 @@
 using engine::PointerEventData;
 using engine::Selectable;
 
+/// As it is when the button is created, or disabled before that; a copy of a grey one gets it from there.
+void UIButton::KeepTextColor() {
+    if (btnText && !btnTextColor) btnTextColor = btnText->GetColor();
+}
 void UIButton::SetState(bool enable) {
     SetInteractable(enable);
     if (!mCheckGrayComponentExist) {
@@ -18,7 +23,8 @@ void UIButton::SetState(bool enable) {
         sceneObjectGrayState = Owner().GetOrAddComponent<SceneObjectGrayState>();
     }
     if (sceneObjectGrayState) sceneObjectGrayState->SetGray(!Interactable());
-    if (btnText) btnText->SetColor(enable ? btnTextColor : btnGrayTextColor);
+    KeepTextColor();
+    if (btnText) btnText->SetColor(enable ? *btnTextColor : btnGrayTextColor);
 }
 void UIButton::ReleasePoint() {
     if (!isPress) return;
@@ -130,7 +136,7 @@ engine::Routine UIButton::SingleClick() {
 
 void UIButton::WhenCreated() {
     Selectable::WhenCreated();
-    if (btnText) btnTextColor = btnText->GetColor();
+    KeepTextColor();
 }
 void UIButton::WhenDisabled() {
     Selectable::WhenDisabled();
@@ -189,7 +195,7 @@ DESCRIBE(UIButton) {
     type.Base<Selectable>();
     type.Summary("The buttons of the panels.");
     type.Fields<&UIButton::autoTween, &UIButton::longPressTime, &UIButton::clickCd, &UIButton::btnText,
-                &UIButton::btnGrayTextColor>();
+                &UIButton::btnTextColor, &UIButton::btnGrayTextColor>();
     type.Property<&UIButton::PressSprite, &UIButton::SetPressSprite>("uiBtnPressSprite");
     type.States<&UIButton::actionPress, &UIButton::actionRelease, &UIButton::actionClick, &UIButton::actionLongPress,
                 &UIButton::actionDoubleClick, &UIButton::actionExit, &UIButton::actionMultiClick,
@@ -203,3 +209,5 @@ DESCRIBE(UIRaycastFilterButton) {
     type.Summary("Tells its click at once and passes it on to what lies below.");
     type.Fields<&UIRaycastFilterButton::level>();
 }
+
+GROWS(UIRaycastFilterButton::raycastResultCache);

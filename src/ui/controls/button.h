@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "engine/scene/routine.h"
@@ -23,7 +24,8 @@ public:
     double longPressTime = 1;
     double clickCd = 0;  // clicks closer than this to the last accepted one are ignored
     engine::Ref<engine::Text> btnText;
-    engine::Color btnTextColor, btnGrayTextColor{0.7568f, 0.7568f, 0.7647f, 1};
+    std::optional<engine::Color> btnTextColor;  // the label's own, while the button is not grey
+    engine::Color btnGrayTextColor{0.7568f, 0.7568f, 0.7647f, 1};
     Callback actionPress, actionRelease, actionClick, actionLongPress, actionDoubleClick, actionExit;
     engine::Callback<void(int clicks)> actionMultiClick;  // three or more quick ones
     engine::Ptr<engine::PointerEventData> eventData;      // the last one
@@ -53,6 +55,7 @@ public:
     void WhenFocused(bool focused) override;
 
 private:
+    void KeepTextColor();
     engine::Routine LongPress();
     engine::Routine SingleClick();
     void Release();

@@ -4,6 +4,7 @@
 
 #include "core/game_log.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/ui/canvas.h"
 
@@ -157,3 +158,5 @@ DESCRIBE(UIMissionList) {
     type.Methods<&UIMissionList::AddMissionItem, &UIMissionList::AddMissionDropdownItem,
                  &UIMissionList::AddSubmissionItem, &UIMissionList::Clear>();
 }
+
+GROWS(UIMissionList::childMap);

@@ -1,6 +1,7 @@
 #include "ui/controls/gray_state.h"
 
 #include "core/game_log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using ZQ::Utility::GameLog;
@@ -55,3 +56,5 @@ DESCRIBE(SceneObjectGrayState) {
     type.Fields<&SceneObjectGrayState::goColorList, &SceneObjectGrayState::isGray>();
     type.Methods<&SceneObjectGrayState::SetGray, &SceneObjectGrayState::ProcessChange>();
 }
+
+GROWS(SceneObjectGrayState::goColorList);

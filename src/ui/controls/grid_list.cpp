@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::RectTransform;
@@ -234,3 +235,5 @@ DESCRIBE(GridAndLoop) {
                  &GridAndLoop::ResetPosition, &GridAndLoop::RefreshChildData, &GridAndLoop::getRealShouldPos,
                  &GridAndLoop::getIndexWithRealIndex, &GridAndLoop::WrapChildPosWithRealIndex>();
 }
+
+GROWS(GridAndLoop::mChild);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::RectTransform;
@@ -191,3 +192,5 @@ DESCRIBE(GridAndLoopDynamic) {
                  &GridAndLoopDynamic::getRealShouldPos, &GridAndLoopDynamic::getIndexWithRealIndex,
                  &GridAndLoopDynamic::WrapChildPosWithRealIndex>();
 }
+
+GROWS(GridAndLoopDynamic::mChild);

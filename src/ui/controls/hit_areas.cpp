@@ -3,6 +3,7 @@
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/rectangles.h"
@@ -25,10 +26,9 @@ bool UIRayDetection::IsHit(const engine::Ray& ray) const {
 void UIRayDetection::EachFrame(float) {
     if (!rayCame) return;
     auto& input = GetWorld().Get<engine::Input>();
-    engine::Camera* main = engine::Camera::Main();
     const auto& touches = input.Touches();
-    if (main && touches.size() == 1 && touches[0].phase == engine::TouchPhase::Began &&
-        IsHit(main->ScreenRay(touches[0].position)))
+    if (touches.size() == 1 && touches[0].phase == engine::TouchPhase::Began &&
+        IsHit(rayCame->ScreenRay(touches[0].position)))
         actionClick();
     if (!rayCame || !input.Button(0)) return;
     engine::Ray ray = rayCame->ScreenRay(input.MousePosition());
@@ -78,3 +78,5 @@ DESCRIBE(UIFmodEmitter) {
     type.Summary("Which sound event belongs to which trigger of a control.");
     type.Fields<&UIFmodEmitter::trigger, &UIFmodEmitter::Event>();
 }
+
+GROWS(PlayImageGif::spriteList);

@@ -6,6 +6,7 @@
 
 #include "engine/base/regex.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 /// The patterns speak of 16-bit units: \uXXXX is a character, and the surrogates of \p{Cs} are every character beyond
@@ -110,3 +111,5 @@ DESCRIBE(UIItemSplitField) {
     type.Fields<&UIItemSplitField::maxValue>();
     type.Methods<&UIItemSplitField::Add, &UIItemSplitField::Minus>();
 }
+
+GROWS(UIInputField::patterns);

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "ui/controls/scroll_helpers.h"
 
@@ -143,3 +144,5 @@ DESCRIBE(ScrollItem) {
     type.Fields<&ScrollItem::element>();
     type.Methods<&ScrollItem::OnInitItem>();
 }
+
+GROWS(UILoopScroll::templateItems);

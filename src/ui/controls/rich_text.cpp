@@ -5,6 +5,7 @@
 
 #include "engine/base/regex.h"
 #include "engine/base/text.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/rectangles.h"
@@ -360,3 +361,11 @@ DESCRIBE(RichText) {
     type.Methods<&RichText::GetImagesPool, &RichText::OnPointerClick, &RichText::OnPointerDown,
                  &RichText::OnPointerUp>();
 }
+
+GROWS(RichText::m_ImagesPool);
+GROWS(RichText::m_ImagesVertexIndex);
+GROWS(RichText::imagesCut_);
+GROWS(RichText::m_ImageSprites);
+GROWS(RichText::m_HrefInfos);
+GROWS(RichText::m_UnderlineInfos);
+GROWS(RichText::initFlags);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::RectTransform;
@@ -248,3 +249,5 @@ DESCRIBE(AdjustCanvasAlphaByScale) {
     type.Summary("Fades its group by another object's scale.");
     type.Fields<&AdjustCanvasAlphaByScale::target, &AdjustCanvasAlphaByScale::proportionCurve>();
 }
+
+GROWS(ScrollViewEffect::contents);

@@ -6,6 +6,7 @@
 #include "core/game_log.h"
 #include "engine/base/limit.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/rectangles.h"
@@ -15,18 +16,17 @@ using engine::RectTransform;
 using engine::vec2;
 using engine::vec3;
 
-void UIScrollSelect::WhenStarted() {
-    if (itemNum != int(textList.size())) Initialize();
-}
+/// A copy of a wheel brings its texts along.
 void UIScrollSelect::Initialize() {
+    if (itemHeight > 0 && itemNum == int(textList.size())) return;
     if (!contentRect || !itemText || !itemText->Owner().Rectangle()) return;
-    for (auto& text : textList)
-        if (text) engine::Destroy(&text->Owner());
-    textList.clear();
     engine::Limit(itemNum, 1000, "UIScrollSelect.itemNum");
+    for (size_t i = size_t(std::max(itemNum, 0)); i < textList.size(); ++i)
+        if (textList[i]) engine::Destroy(&textList[i]->Owner());
+    textList.resize(size_t(std::max(itemNum, 0)));
     itemText->Owner().SetActive(true);
-    for (int i = 0; i < itemNum; ++i)
-        textList.push_back(engine::Instantiate(itemText->Owner(), &contentRect->Owner())->GetComponent<engine::Text>());
+    for (auto& text : textList)
+        if (!text) text = engine::Instantiate(itemText->Owner(), &contentRect->Owner())->GetComponent<engine::Text>();
     itemText->Owner().SetActive(false);
 
     RectTransform* parent = contentRect->Owner().Parent() ? contentRect->Owner().Parent()->Rectangle() : nullptr;
@@ -52,7 +52,7 @@ void UIScrollSelect::SetRange(int start, int end, int curValue, int step) {
             engine::Print("{}: no values from {} to {} by {}", Owner().Describe(), start, end, step));
         return;
     }
-    if (itemNum != int(textList.size())) Initialize();
+    Initialize();
     if (!contentRect || textList.empty()) return;
     curValue = std::clamp(curValue, start, end);
     int64_t values = (int64_t(end) - start) / step + 1;
@@ -74,7 +74,7 @@ void UIScrollSelect::SetRange(int start, int end, int curValue, int step) {
         text->Owner().SetSiblingIndex(i);
     }
     Rest();
-    CallLater(0.05f, "RefreshItemList");  // when the layout has placed them
+    isNew = true;
 }
 int UIScrollSelect::GetCurrentValue() const {
     if (numList.empty()) {
@@ -133,6 +133,13 @@ void UIScrollSelect::Step(bool forward) {
     }
 }
 
+/// Where the texts lie is known once the layout has placed them, and only while they are shown.
+void UIScrollSelect::EachLateFrame(float) {
+    if (!isNew || GetTransform().WorldScale().y == 0) return;
+    isNew = false;
+    engine::UiSystem::Current().UpdateNow();
+    RefreshItemList();
+}
 void UIScrollSelect::RefreshItemList() {
     if (!targetRect || !targetRect->Parent() || contentParentHeight <= 0) return;
     for (int i = 0; i < showNum && i < int(textList.size()); ++i) {
@@ -153,7 +160,10 @@ DESCRIBE(UIScrollSelect) {
     type.Summary("A number picker like a wheel.");
     type.Fields<&UIScrollSelect::contentRect, &UIScrollSelect::targetRect, &UIScrollSelect::itemText,
                 &UIScrollSelect::curve_scale, &UIScrollSelect::curve_color, &UIScrollSelect::itemNum,
-                &UIScrollSelect::selectColor, &UIScrollSelect::otherColor>();
+                &UIScrollSelect::selectColor, &UIScrollSelect::otherColor, &UIScrollSelect::textList>();
     type.Methods<&UIScrollSelect::SetRange, &UIScrollSelect::GetCurrentValue, &UIScrollSelect::RefreshItemList,
                  &UIScrollSelect::OnBeginDrag, &UIScrollSelect::OnDrag, &UIScrollSelect::OnEndDrag>();
 }
+
+GROWS(UIScrollSelect::textList);
+GROWS(UIScrollSelect::numList);

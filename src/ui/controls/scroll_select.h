@@ -21,6 +21,7 @@ public:
     engine::Curve curve_scale, curve_color;          // what scale and colour lose by the distance from the band
     int itemNum = 10;
     engine::Color selectColor{1, 1, 1, 1}, otherColor{0, 0, 0, 1};
+    std::vector<engine::Ref<engine::Text>> textList;  // copies of `itemText`
 
     /// start, start + step, ... up to end; `curValue` is held between them.
     void SetRange(int start, int end, int curValue, int step);
@@ -30,7 +31,9 @@ public:
     void OnBeginDrag(engine::PointerEventData& data) override;
     void OnDrag(engine::PointerEventData& data) override;
     void OnEndDrag(engine::PointerEventData& data) override;
-    void WhenStarted() override;
+    void WhenEnabled() override { isNew = true; }
+    void WhenStarted() override { Initialize(); }
+    void EachLateFrame(float seconds) override;
 
 private:
     void Initialize();
@@ -38,7 +41,7 @@ private:
     void Settle();
     void Step(bool forward);
 
-    std::vector<engine::Ref<engine::Text>> textList;
+    bool isNew = false;  // set anew, or shown again: its colours are stale
     std::vector<int> numList;
     int selectIndex = 0, startIndex = 0, endIndex = 0;  // places in numList
     int showNum = 10;                                   // texts in use

@@ -5,6 +5,7 @@
 
 #include "engine/base/log.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 bool UIImageAtlas::SetSprite(const std::string&, engine::RawImage* image) {
@@ -81,3 +82,5 @@ DESCRIBE(UIMeshOrder) {
     type.Summary("The order of a renderer among the panels, for tools.");
     type.Fields<&UIMeshOrder::_Order, &UIMeshOrder::uiRenderer>();
 }
+
+GROWS(MaskParticle::materialList);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/game_log.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 using engine::Ref;
@@ -27,6 +28,7 @@ void UISelectable::NotifyObject(bool isOn) {
 // --- tabs -----------------------------------------------------------------------------------------------------------
 
 void UITab::Set(bool value) {
+    if (value && group) group->Choose(this);
     if (value == _isOn) {
         if (_isOn) actionSelectedClick();
         return;
@@ -77,7 +79,16 @@ void UITab::WhenDestroyed() {
 // --- groups ---------------------------------------------------------------------------------------------------------
 
 void UITabGroup::RegisterTab(UITab* tab) {
-    if (tab && std::find(tabList.begin(), tabList.end(), tab) == tabList.end()) tabList.push_back(tab);
+    if (!tab || std::find(tabList.begin(), tabList.end(), tab) != tabList.end()) return;
+    tabList.push_back(tab);
+    if (!tab->IsOn() || !chosen_ || !chosen_->IsOn()) return;
+    if (std::find(tabList.begin(), tabList.end(), chosen_) == tabList.end()) return;  // hidden itself
+    for (auto& member : std::vector(tabList)) {
+        if (!member || member == chosen_ || !member->IsOn()) continue;
+        member->_isOn = false;
+        member->NotifyObject(false);
+    }
+    if (chosen_) chosen_->NotifyObject(true);  // they may share a page
 }
 void UITabGroup::UnRegisterTab(UITab* tab) {
     std::erase_if(tabList, [tab](auto& member) { return !member || member == tab; });
@@ -94,11 +105,12 @@ void UITabGroup::NotifyUITabOn(UITab* tab) {
     }
 }
 void UITabGroup::WhenStarted() {
+    begun_ = true;
     std::erase_if(tabList, [](auto& member) { return !member; });
     if (tabList.empty()) return;
     auto on = std::find_if(tabList.begin(), tabList.end(), [](auto& member) { return member->IsOn(); });
     if (on == tabList.end()) return tabList.front()->Set(true);
-    Ref<UITab> first = *on;
+    Ref<UITab> first = chosen_ = *on;
     first->actionPublic();
     if (first) first->actionClick();
     if (!first) return;
@@ -150,3 +162,5 @@ DESCRIBE(UIToggle) {
     type.States<&UIToggle::actionChange>();
     type.Methods<&UIToggle::Set>();
 }
+
+GROWS(UITabGroup::tabList);

@@ -44,7 +44,8 @@ public:
 };
 
 /// At most one of its tabs is on. Tabs join when they are enabled and leave when they are disabled. When the group
-/// starts without a tab that is on, it turns on the first.
+/// starts without a tab that is on, it turns on the first. A tab that was hidden while another one was chosen is off
+/// when it joins again, which is not told.
 class UITabGroup : public engine::Component {
 public:
     std::vector<engine::Ref<UITab>> tabList;  // in order of joining
@@ -52,7 +53,14 @@ public:
     void UnRegisterTab(UITab* tab);
     /// Turns the others off.
     void NotifyUITabOn(UITab* tab);
+    void Choose(UITab* tab) {
+        if (begun_) chosen_ = tab;  // before, those that are on in the file are equal
+    }
     void WhenStarted() override;
+
+private:
+    engine::Ref<UITab> chosen_;  // last, hidden or not
+    bool begun_ = false;
 };
 
 class UIToggle : public UISelectable, public engine::IPointerClick {

@@ -64,6 +64,7 @@ void TextBurning::EachFrame(float seconds) {
     if (!burning) return;
     progress += seconds * speed;
     if (progress > 1) burning = false;
+    SetDirty();
 }
 void TextBurning::WhenDisabled() {
     MeshEffect::WhenDisabled();
@@ -99,4 +100,5 @@ DESCRIBE(TextBurning) {
     type.Base<engine::MeshEffect>();
     type.Summary("Lets the graphic beside it vanish.");
     type.Fields<&TextBurning::speed>();
+    type.Methods<&TextBurning::PlayBurning>();
 }

@@ -36,7 +36,7 @@ public:
     void ModifyMesh(engine::UiMesh& mesh) override;
 };
 
-/// Lets the graphic vanish corner by corner, a text glyph by glyph. It shows as often as the graphic gets a new mesh.
+/// Lets the graphic vanish corner by corner, a text glyph by glyph.
 class TextBurning : public engine::MeshEffect {
 public:
     float progress = -0.01f;  // vertex i of n is gone from i / n on

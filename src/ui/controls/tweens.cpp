@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/tween/world_tweens.h"
@@ -302,3 +303,5 @@ DESCRIBE(TweenGroup) {
     type.Methods<&TweenGroup::Play, &TweenGroup::PlayForwards, &TweenGroup::PlayBackwards, &TweenGroup::Kill,
                  &TweenGroup::ResetTween>();
 }
+
+GROWS(TweenGroup::tweens);

@@ -29,7 +29,7 @@ void JoyStick::WhenStarted() {
         engine::Warn("{}: a stick needs a child MoveArea, and pictures as joyStickHandler and background",
                      Owner().Describe());
     UpdateAnchors();
-    LetGo();
+    OnActionRelease();
 }
 void JoyStick::UpdateAnchors() {
     adjuestStickRange = backgroundRadius - stickRadius;
@@ -88,7 +88,7 @@ void JoyStick::Look(engine::Color color, engine::Sprite* knob, bool shown) {
     }
     if (knob && joyStickHandler) joyStickHandler->SetSprite(knob);
 }
-void JoyStick::LetGo() {
+void JoyStick::OnActionRelease() {
     isTouch = isInitStickPosition = false;
     naviValue = vec2(0);
     for (engine::Image* image : {joyStickHandler.Get(), background.Get()})
@@ -116,11 +116,8 @@ void JoyStick::OnActionPress(engine::PointerEventData& data) {
     centerPoint = ClampPosition(pos, backgroundRadius);
     Look(bkgPressColor, touchSprite.Get(), true);
 }
-void JoyStick::OnActionRelease() {
-    if (isTouch) LetGo();
-}
 void JoyStick::OnPointerUp(engine::PointerEventData& data) {
-    if (data.pointerId == fingerId) OnActionRelease();
+    if (isTouch && data.pointerId == fingerId) OnActionRelease();
 }
 void JoyStick::OnPointerClick(engine::PointerEventData& data) {
     onClickHandler(data.position);
@@ -175,7 +172,7 @@ void JoyStick::ProcessStick() {
 
 /// The player would go on walking: a stick that goes away says so, even when the finger was taken from it before.
 void JoyStick::WhenDisabled() {
-    OnActionRelease();
+    if (isTouch) OnActionRelease();
     isKeyNavigateActive = false;
     if (told_ != vec2(0)) Report(vec2(0));
 }

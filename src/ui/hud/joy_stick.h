@@ -49,6 +49,7 @@ public:
     void UpdateAnchors();
     void ResetHotArea() { sizedFor_ = {0, 0}; }
     void OnActionPress(engine::PointerEventData& data);
+    /// Back to its home, seen there or not as `defaultShowJoyStick` says; also without a finger on it.
     void OnActionRelease();
 
     void OnPointerDown(engine::PointerEventData& data) override { OnActionPress(data); }
@@ -73,7 +74,6 @@ private:
     void ProcessStick();
     void Report(vec2 direction);
     void Look(engine::Color color, engine::Sprite* knob, bool shown);
-    void LetGo();
     void WatchShakes();
     void ResetShake();
 

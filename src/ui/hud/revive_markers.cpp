@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/app_facade.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_player.h"
 #include "ui/manager/ui_manager.h"
@@ -66,3 +67,5 @@ DESCRIBE(ReviveTargetItem) {
     type.Methods<&Self::Init, &Self::UpdatePosition>();
 }
 }  // namespace ZQ::Panel
+
+GROWS(ZQ::Panel::ReviveSkillPanel::targetList);

@@ -4,6 +4,7 @@
 
 #include "core/app_facade.h"
 #include "core/utility/format.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 #include "platform/game_manager.h"
@@ -155,3 +156,5 @@ DESCRIBE(SkillSpellBar) {
     type.Summary("How far a spell is.");
 }
 }  // namespace Orvane::Panel
+
+GROWS(Orvane::Panel::BuffLabel::buffList);

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/input/input.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/rectangles.h"
@@ -133,3 +134,5 @@ DESCRIBE(TouchPan) {
                  &Self::OnBeginDrag, &Self::OnDrag, &Self::OnEndDrag, &Self::OnScroll>();
 }
 }  // namespace Glimora::Panel
+
+GROWS(Glimora::Panel::TouchPan::fingers_);

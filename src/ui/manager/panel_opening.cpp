@@ -270,9 +270,10 @@ void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, c
                 engine::Warn("{}.prefab says \"name\": \"{}\", and scripts know the panel by that name", name,
                              object->name);
         }
-        const engine::Type* browser =
-            object->name == "hierarchy_panel" ? Core::Facade::ManagerType("HierarchyPanel") : nullptr;
-        if (browser && !object->GetComponent(*browser)) object->AddComponent(*browser);
+        if (object->name == "hierarchy_panel") {
+            const engine::Type& browser = Core::Facade::OwnManagerType("HierarchyPanel");
+            if (!object->GetComponent(browser)) object->AddComponent(browser);
+        }
         object->SetParent(&parent->Owner(), false);
     }
     if (timed) LogOpeningTime(name, " Instantiate: ", start);

@@ -14,6 +14,7 @@
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/text.h"
@@ -304,3 +305,15 @@ DESCRIBE(UIManager) {
     ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Mgr
+
+GROWS(ZQ::Mgr::UIManager::layerParents);
+GROWS(ZQ::Mgr::UIManager::msgList);
+GROWS(ZQ::Mgr::UIManager::uiMsgList);
+GROWS(ZQ::Mgr::UIManager::task_ui_queue);
+GROWS(ZQ::Mgr::UIManager::name2NormalPanel);
+GROWS(ZQ::Mgr::UIManager::name2FixedPanel);
+GROWS(ZQ::Mgr::UIManager::needNoCloseList);
+GROWS(ZQ::Mgr::UIManager::openedPanelDic);
+GROWS(ZQ::Mgr::UIManager::dicPath2TemplatePool);
+GROWS(ZQ::Mgr::UIManager::newUIPanelJson);
+GROWS(ZQ::Mgr::UIManager::templates_);

@@ -57,7 +57,6 @@ void UIManager::UpdateWorldUIScale() {
     lastWorldCameraFov = world->fieldOfView;
     lastUICameraSize = ui->orthographicSize;
     plates->Owner().SetActive(!hideTopLogo);
-    if (hideTopLogo) return;
     const float t = std::tan(world->fieldOfView * 0.017453292f * 0.5f);
     plates->GetTransform().SetLocalScale(engine::vec3(z * t / ui->orthographicSize));
 }

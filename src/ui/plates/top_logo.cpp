@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "core/app_facade.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -267,3 +268,6 @@ DESCRIBE(DropItemTopLogo) {
     type.Summary("The plate of a thing that lies on the ground.");
     type.States<&DropItemTopLogo::itemproxy>();
 }
+
+GROWS(ZQ::Panel::TopLogoDepthSort::topLogoList);
+GROWS(ZQ::Panel::TopLogoDepthSort::shown_);

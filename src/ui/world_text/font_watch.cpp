@@ -3,6 +3,7 @@
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 #include "ui/world_text/outline_label.h"
 
@@ -47,3 +48,5 @@ DESCRIBE(CSTempMgr) {
     type.Methods<&CSTempMgr::RegFontRebuild, &CSTempMgr::UnRegFontRebuild, &CSTempMgr::OnFontRebuildCallBack>();
     type.Statics<&CSTempMgr::Clear>();
 }
+
+GROWS(CSTempMgr::fontRebuildCallBackList);

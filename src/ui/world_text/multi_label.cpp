@@ -3,6 +3,7 @@
 #include "engine/base/text.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 void CSMultiLabel::SetText(const std::string& text) {
@@ -60,7 +61,10 @@ DESCRIBE(CSMultiLabel) {
     type.Base<engine::Component>();
     type.Summary("A text of several lines in the world.");
     type.Field<&Self::template_>("template");
-    type.Fields<&Self::mText, &Self::anchorX, &Self::SpaceX, &Self::anchorY, &Self::SpaceY>();
+    type.Fields<&Self::mText, &Self::anchorX, &Self::SpaceX, &Self::anchorY, &Self::SpaceY, &Self::labelList>();
     type.Property<&Self::Text, &Self::SetText>("text");
     type.Methods<&Self::ForceText>();
 }
+
+GROWS(CSMultiLabel::mSplitText);
+GROWS(CSMultiLabel::labelList);

@@ -8,10 +8,10 @@ public:
     engine::Ref<CSLabel> template_;  // "template" in files
     std::string mText;
     std::vector<std::string> mSplitText;
-    int32_t anchorX = 0, SpaceX = 0;  // the labels' own
-    int32_t anchorY = 0;              // 0 around the origin, 1 downwards from it, else upwards
-    int32_t SpaceY = 20;              // between two lines
-    std::vector<engine::Ref<CSLabel>> labelList;
+    int32_t anchorX = 0, SpaceX = 0;              // the labels' own
+    int32_t anchorY = 0;                          // 0 around the origin, 1 downwards from it, else upwards
+    int32_t SpaceY = 20;                          // between two lines
+    std::vector<engine::Ref<CSLabel>> labelList;  // a copy brings its own along
 
     const std::string& Text() const { return mText; }
     void SetText(const std::string& text);

@@ -4,6 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/template.h"
+#include "engine/scene/walked_collections.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -198,8 +199,8 @@ CSOutlineLabel* CSOutlineLabel::OutlineChild(size_t place) {
     if (!child) {
         child = GetWorld().NewObject("outline", &Owner())->AddComponent<CSOutlineLabel>();
         child->Owner().SetLayer(Owner().Layer());
-        child->mIsoutLineGO = true;
     }
+    child->mIsoutLineGO = true;
     child->Owner().SetActive(true);
     return child.Get();
 }
@@ -284,7 +285,8 @@ DESCRIBE(CSOutlineLabel) {
     type.Base<engine::Component>();
     type.Summary("A short text in the world, drawn when it is told to.");
     type.Fields<&Self::font, &Self::anchor, &Self::mCustomMaterial, &Self::rowSpace, &Self::mfontSize, &Self::mSpaceX,
-                &Self::mText, &Self::mIsoutLine, &Self::mOutlineDelta, &Self::mOutColor, &Self::mColor>();
+                &Self::mText, &Self::mIsoutLine, &Self::mOutlineDelta, &Self::mOutColor, &Self::mColor,
+                &Self::mOutLineLabels>();
     type.States<&Self::mIsoutLineGO, &Self::mColorInText, &Self::preferredWidth, &Self::row, &Self::rowWidths,
                 &Self::rowHeight>();
     type.Statics<&Self::isReleaseOther, &Self::excursion, &Self::Clear>();
@@ -309,3 +311,10 @@ DESCRIBE(CSLabel) {
     type.Summary("A short text in the world.");
     type.Statics<&CSLabel::RegFontRebuild, &CSLabel::UnRegFontRebuild, &CSLabel::OnFontRebuildCallBack>();
 }
+
+GROWS(CSOutlineLabel::mOutLineLabels);
+GROWS(CSOutlineLabel::rowWidths);
+GROWS(CSOutlineLabel::fontOriginMat);
+GROWS(CSOutlineLabel::excursion);
+GROWS(CSOutlineLabel::rowLengths_);
+GROWS(CSLabel::fontRebuildCallBackList);

@@ -157,6 +157,15 @@ TEST(PrefsUtil, ScriptsKeepObjects) {
                                                    "[1,null]",
                                                    R"({"title":"?","level":12,"friendly":null})",
                                                    "?"}));
+    // Records, which are plain tables, go with their class.
+    results = lua.DoString(R"(
+        local Options, prefs, parse = ZQ.Utility.SoundOptions, ZQ.Utility.PrefsUtil, ZQ.Utility.ParseUtil
+        prefs.SetObject("options", { count = 12, channels = { { name = "sea" } } }, Options)
+        local read = prefs.GetObject("options", Options, nil)
+        return read.count, read.on, read.channels[1].name, read.channels[1].volume,
+               parse.LoadFromXML(parse.ToXML({ title = "a" }, Options), Options).title,
+               pcall(parse.ToXML, { title = "a" }), pcall(parse.ToXML, nil, Options), pcall(parse.ToXML, {}, Hero))");
+    EXPECT_EQ(results, (std::vector<engine::Value>{12.0, true, "sea", 1.0, "a", false, false, false, results.back()}));
     engine::ThePreferences().DeleteAll();
 }
 

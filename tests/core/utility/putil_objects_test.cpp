@@ -183,6 +183,9 @@ TEST_F(PUtilObjectsTest, LinesAndArcs) {
     PUtil::DrawLine(*line, 1, 2, 3, 4);
     EXPECT_EQ(line->Point(1), engine::vec3(3, 4, 0));
     EXPECT_EQ(line->PointCount(), 31);
+    line->SetPoints({});
+    PUtil::DrawLine(*line, 1, 2, 3, 4);
+    EXPECT_EQ(line->Points(), (std::vector<engine::vec3>{{1, 2, 0}, {3, 4, 0}}));
 }
 
 TEST_F(PUtilObjectsTest, TablesAsText) {

@@ -199,7 +199,7 @@ TEST_F(PUtilTest, ScriptsReadAndWriteTheState) {
 }
 
 TEST_F(PUtilTest, FilesAndFolders) {
-    const std::string at = folder.path + "/f";
+    const std::string at = engine::TheFolders().data + "/f";
     EXPECT_FALSE(PUtil::CheckDirectory(at, false));
     EXPECT_FALSE(PUtil::CheckDirectory(at, true));
     EXPECT_TRUE(PUtil::CheckDirectory(at, true));
@@ -225,7 +225,7 @@ TEST_F(PUtilTest, FilesAndFolders) {
     EXPECT_ANY_THROW(PUtil::GetFilesRecursion(at + "/none", files));
     EXPECT_ANY_THROW(PUtil::GetTestPicAllName());
     const std::string pictures = engine::TheFolders().package + "/bundles/gui/images/test_pic/";
-    for (auto name : {"a.png", "a.png.meta", "b.c.png"}) PUtil::SaveBytesToFile(pictures + name, "", true);
+    for (auto name : {"a.png", "a.png.meta", "b.c.png"}) engine::WriteFile(pictures + name, "");
     EXPECT_THAT(PUtil::GetTestPicAllName(), ElementsAre("a", "b"));
 }
 

@@ -176,15 +176,21 @@ TEST_F(AudioTest, LongFramesLeaveNoGapOnASoundCard) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     Tone("event:/A", 0.5f, 110).loops = true;
     auto one = audio.CreateInstance("event:/A");
+    std::atomic<size_t> taken{0};
+    audio.Listen([&](const float* samples, size_t frames) {
+        heard.insert(heard.end(), samples, samples + 2 * frames);
+        taken += frames;
+    });
     audio.UseSoundCard();
     one->Start();
     world.Frame(0.02);
-    for (int i = 0; i < 4; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    for (size_t i = 1; i <= 4; ++i) {  // no frame comes until the card has taken 0.3 s more
+        for (int waited = 0; taken < i * 14400 && waited < 10000; ++waited)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
         world.Frame(0.3);
     }
     audio.Listen(nullptr);
-    EXPECT_GT(heard.size(), 2 * 24000u) << "the card's own thread mixes";
+    EXPECT_GE(taken, 4 * 14400u) << "the card's own thread mixes";
     EXPECT_LT(LongestGap(), 100u);
 }
 

@@ -414,6 +414,14 @@ TEST(PackageBuilder, MakesTheServersTree) {
     EXPECT_THAT(gone, testing::StartsWith("--")) << "players have it: it runs no more";
     EXPECT_EQ(scripts["ui/feast.lua"].md5, Md5Hex(gone));
 
+    // What a maker adds to the server's configuration outlives the next update.
+    folder.Write("old/version.json", R"({"buildVer": "7"})");
+    ASSERT_TRUE(PublishUpdate(folder / "old", folder / "new", folder / "site", "http://one", error)) << error;
+    const std::string config = "site/cfg/update_android/stab.json";
+    folder.Write(config, R"({"appVersion": "6", "apkVersion": "1.1.0"})");
+    ASSERT_TRUE(PublishUpdate(folder / "old", folder / "new", folder / "site", "http://two", error)) << error;
+    EXPECT_THAT(folder.Read(config), testing::AllOf(HasSubstr(R"("appVersion": "7")"), HasSubstr("1.1.0")));
+
     folder.Write("new/bundles/a.bundle", "damaged");
     EXPECT_FALSE(BuildUpdate(folder / "old", folder / "new", folder / "web", {}, error));
     EXPECT_THAT(error, HasSubstr("bundles/a.bundle doesn't match the package's list"));

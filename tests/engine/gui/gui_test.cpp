@@ -75,5 +75,10 @@ TEST(ScreenGuiTest, IsSeenAndPressedByAFinger) {
     world.Frame(0.03);
     EXPECT_EQ(place.x, 70);
     EXPECT_EQ(place.y, 60);
+    TextGui& text = world.Get<GuiLayer>().Text();
+    world.Frame(0.03);
+    EXPECT_THAT(text.text, testing::HasSubstr("窗口"));
     world.Get<GuiLayer>().Remove(id);
+    world.Frame(0.03);
+    EXPECT_EQ(text.text, "") << "and not what was there last";
 }

@@ -60,6 +60,28 @@ TEST(Http, FetchesFromServersAndFiles) {
     EXPECT_EQ(size->Body(), "");
 }
 
+TEST(Http, InAGameFilesAreThoseOfItsFolders) {
+    TemporaryFolder folder;
+    const Folders before = std::exchange(TheFolders(), {folder.path + "/package", folder.path + "/data", ""});
+    for (const char* name : {"package/a", "data/b c", "secret"}) WriteFile(folder.path + "/" + name, "x");
+    for (const char* start : {"file://", "file:///"}) {
+        for (const char* inside : {"/package/a", "/data/b c", "/data/b%20c"})
+            EXPECT_EQ(Get(start + folder.path + inside)->Body(), "x") << inside;
+        for (const char* outside : {"/secret", "/data/../secret", "/%73ecret", "/data/%2E%2E/secret"}) {
+            auto refused = Get(start + folder.path + outside);
+            EXPECT_EQ(refused->Body(), "") << outside;
+            EXPECT_THAT(refused->Error(), HasSubstr("data folder only"));
+        }
+    }
+    HttpRequest request("file://" + folder.path + "/package/a");
+    for (const char* target : {"/data/new", "/package/new", "/new"}) {
+        request.saveTo = folder.path + target;
+        Wait(Http::Send(request));
+        EXPECT_EQ(FileExists(request.saveTo), target == std::string("/data/new")) << target;
+    }
+    TheFolders() = before;
+}
+
 TEST(Http, TellsTheKindsOfFailureApart) {
     TemporaryFolder folder;
     HttpServer server(folder.path);
@@ -75,7 +97,7 @@ TEST(Http, TellsTheKindsOfFailureApart) {
     };
     for (auto& [address, error, fault, status] :
          {Case{server.Address() + "/none", "HTTP/1.1 404 Not Found", HttpFault::Status, 404},
-          Case{server.Address() + "/500", "HTTP/1.1 500 Internal Server Error", HttpFault::Status, 500},
+          Case{server.Address() + "/500", "HTTP/1.1 500 Internal Server Error", HttpFault::Server, 500},
           Case{server.Address() + "/cut", "", HttpFault::Network, 200},
           Case{server.Address() + "/endless", "", HttpFault::Network, 302},
           Case{server.Address() + "/trap", "", HttpFault::Network, 302},

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <glm/geometric.hpp>
@@ -193,6 +194,40 @@ TEST(Bodies, WhatFliesFastStopsAtThinWalls) {
         for (int step = 0; step < 50; ++step) world.Frame(0.02);
         for (const Body& body : bodies)
             EXPECT_LT(body.Middle().z, 0) << body.thing.name << " of " << body.size << " m, " << mesh;
+    }
+}
+
+/// Some meshes are built the wrong way round, and roofs are hit from below.
+TEST(Bodies, SheetsHoldOnTheirBack) {
+    for (float size : {0.25f, 1.0f, 5.0f}) {
+        for (bool up : {true, false}) {
+            World world;
+            MeshData data;
+            const int cells = int(40 / size);
+            for (int i = 0; i <= cells; ++i)
+                for (int j = 0; j <= cells; ++j) data.positions.push_back({float(i) * size, 0, float(j) * size});
+            for (int i = 0; i < cells; ++i) {
+                for (int j = 0; j < cells; ++j) {
+                    const auto a = uint32_t(i * (cells + 1) + j), b = a + 1, c = a + uint32_t(cells) + 1, d = c + 1;
+                    for (uint32_t corner : up ? std::array{a, b, d, a, d, c} : std::array{a, d, b, a, c, d})
+                        data.indices.push_back(corner);
+                }
+            }
+            world.NewObject("Sheet")->AddComponent<MeshCollider>()->SetMesh(Mesh::Make("sheet", std::move(data)));
+            std::vector<Body> bodies;
+            for (int i = 0; i < 48; ++i) {
+                Body& body = bodies.emplace_back(world, things[i % 6], 0.2f + 0.02f * float(i));
+                body.rigid->useGravity = !up;
+                const vec3 at(float(i % 8) * 4.3f + 4, up ? -3 : 1 + float(i * 11 % 30), float(i / 8) * 5.1f + 4);
+                body.rigid->GetTransform().SetPosition(at);
+                body.rigid->GetTransform().SetLocalEuler({float(i * 50), float(i * 70), 0});
+                if (up) body.rigid->SetVelocity({0, 5 + float(i * 13 % 20), 0});
+            }
+            for (int step = 0; step < 50 * 6; ++step) world.Frame(0.02);
+            int through = 0;
+            for (const Body& body : bodies) through += up == (body.Middle().y > 0);
+            EXPECT_EQ(through, 0) << "of 48, triangles of " << size << " m, " << (up ? "thrown up" : "fallen");
+        }
     }
 }
 

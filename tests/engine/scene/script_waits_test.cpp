@@ -7,6 +7,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "engine/script/limits.h"
 
 namespace engine {
 using testing::ElementsAre;
@@ -59,6 +60,26 @@ TEST_F(ScriptTimeTest, CoroutinesWaitForTheirMoment) {
     EXPECT_THAT(Heard(), ElementsAre("physics", "physics", "later", "draw"));
     world.Frame(0.05);
     EXPECT_THAT(Heard(), ElementsAre("physics", "step", "draw", "end"));
+}
+
+TEST_F(ScriptTimeTest, ACoroutineThatGrowsWithoutEndLeavesTheOthersTheirRoom) {
+    const size_t before = std::exchange(mostScriptMemory, size_t(50) << 20);
+    lua.DoString(R"(
+        engine.start(function()
+            local all = {}
+            engine.wait()
+            for i = 1, 1e9 do all[i] = { i } end
+        end)
+        engine.start(function()
+            for _ = 1, 2 do engine.wait() end
+            local all = {}
+            for i = 1, 3e5 do all[i] = { i } end
+            say(tostring(#all))
+        end))");
+    for (int i = 0; i < 3; ++i) world.Frame(0.01);
+    mostScriptMemory = before;
+    EXPECT_THAT(Heard(), ElementsAre("300000"));
+    EXPECT_THAT(logged, testing::StartsWith("LuaState:2: not enough memory"));
 }
 
 TEST_F(ScriptTimeTest, CoroutinesWaitForAnythingUnderWay) {

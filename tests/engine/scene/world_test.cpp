@@ -217,6 +217,145 @@ TEST_F(WorldTest, AnyCallMayDestroyAnything) {
     }
 }
 
+/// Looks about in its created call.
+class Looker : public Component {
+public:
+    size_t below = 0;
+    bool next = false;
+    void WhenCreated() override {
+        below = Owner().GetComponentsBelow<Witness>().size();
+        next = GetWorld().Find("next/kid") != nullptr;
+    }
+};
+DESCRIBE(Looker) {
+    type.Base<Component>();
+}
+TEST_F(WorldTest, AWholeTreeCountsAsActiveBeforeItsFirstCall) {
+    const std::string tree = R"({"name": "top", "components": [{"type": "engine.Looker"}], "children": [
+        {"name": "kid", "children": [{"name": "grandkid", "components": [{"type": "engine.Witness"}]}]},
+        {"name": "hidden", "active": false, "components": [{"type": "engine.Witness"}]}]})";
+    Template* made = Template::FromJson(world, Json::Parse(tree, ""), "");
+    SceneObject* copy = Instantiate(*made->Root());
+    EXPECT_EQ(copy->GetComponent<Looker>()->below, 1u);
+    DestroyNow(made);
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"objects": [)" + tree + R"(, {"name": "next", "children": [{"name": "kid"}]}]})";
+    world.AddSceneSource(scenes);
+    world.LoadScene("one")->StepByHand();
+    EXPECT_EQ(world.Find("top")->GetComponent<Looker>()->below, 1u);
+    EXPECT_TRUE(world.Find("top")->GetComponent<Looker>()->next);
+}
+
+/// Who was created and enabled, by name alone; other calls in full.
+static std::string Turns(const std::vector<std::string>& calls) {
+    std::vector<std::string> turns;
+    for (const std::string& call : calls) {
+        std::string name = call.substr(0, call.find(' '));
+        if (call == name + " enabled" && !turns.empty() && turns.back() == name + " created")
+            turns.back() = name;
+        else
+            turns.push_back(call);
+    }
+    return Join(turns, ", ");
+}
+TEST_F(WorldTest, WhatACreatedCallChangesGetsEachCallOnce) {
+    const std::tuple<const char*, void (*)(SceneObject & me, SceneObject & kid), const char*> cases[] = {
+        {"changes nothing", [](SceneObject&, SceneObject&) {}, "top, before, me, kid, grandkid, after"},
+        {"hides the one before", [](SceneObject& me, SceneObject&) { me.Parent()->Find("before")->SetActive(false); },
+         "top, before, before disabled, me, kid, grandkid, after"},
+        {"hides the next", [](SceneObject& me, SceneObject&) { me.Parent()->Find("after")->SetActive(false); },
+         "top, before, me, kid, grandkid"},
+        {"hides itself", [](SceneObject& me, SceneObject&) { me.SetActive(false); }, "top, before, after"},
+        {"hides itself and comes back", [](SceneObject& me, SceneObject&) { me.SetActive(false), me.SetActive(true); },
+         "top, before, me, kid, grandkid, after"},
+        {"hides its parent", [](SceneObject& me, SceneObject&) { me.Parent()->SetActive(false); },
+         "top, before, top disabled, before disabled"},
+        {"hides a child", [](SceneObject&, SceneObject& kid) { kid.SetActive(false); }, "top, before, me, after"},
+        {"shows a hidden child", [](SceneObject& me, SceneObject&) { me.Find("hidden")->SetActive(true); },
+         "top, before, hidden, me, kid, grandkid, after"},
+        {"shows a hidden grandchild",
+         [](SceneObject&, SceneObject& kid) {
+             kid.Find("grandkid")->SetActive(false), kid.Find("grandkid")->SetActive(true);
+         },
+         "top, before, me, kid, grandkid, after"},
+        {"destroys a child", [](SceneObject&, SceneObject& kid) { DestroyNow(&kid); },
+         "top, before, kid ended, grandkid ended, me, after"},
+        {"adds a component to a child", [](SceneObject&, SceneObject& kid) { kid.AddComponent<Witness>(); },
+         "top, before, me, kid, kid, grandkid, after"},
+        {"disables a child's component",
+         [](SceneObject&, SceneObject& kid) { kid.GetComponent<Witness>()->SetEnabled(false); },
+         "top, before, me, kid created, grandkid, after"},
+        {"adds a child",
+         [](SceneObject& me, SceneObject&) { me.GetWorld().NewObject("new", &me)->AddComponent<Witness>(); },
+         "top, before, new, me, kid, grandkid, after"},
+        {"adds a grandchild",
+         [](SceneObject&, SceneObject& kid) { kid.GetWorld().NewObject("new", &kid)->AddComponent<Witness>(); },
+         "top, before, me, kid, grandkid, new, after"},
+        {"moves a child to the top", [](SceneObject&, SceneObject& kid) { kid.SetParent(nullptr); },
+         "top, before, kid, grandkid, me, after"},
+        {"moves a child below the next",
+         [](SceneObject& me, SceneObject& kid) { kid.SetParent(me.Parent()->Find("after")); },
+         "top, before, me, after, kid, grandkid"},
+        {"moves a child below a hidden one",
+         [](SceneObject& me, SceneObject& kid) { kid.SetParent(me.Find("hidden")); }, "top, before, me, after"},
+        {"moves the next to the front",
+         [](SceneObject& me, SceneObject&) { me.Parent()->Find("after")->SetSiblingIndex(0); },
+         "top, before, me, kid, grandkid, after"}};
+    for (auto& [name, act, turns] : cases) {
+        SCOPED_TRACE(name);
+        {
+            World inner;
+            auto add = [&](const char* called, SceneObject* parent) {
+                SceneObject* made = inner.NewObject(called, parent);
+                made->AddComponent<Witness>();
+                return made;
+            };
+            SceneObject* top = inner.NewObject("top");
+            top->SetActive(false);
+            top->AddComponent<Witness>();
+            add("before", top);
+            SceneObject* me = inner.NewObject("me", top);
+            me->AddComponent<Wrecker>(), me->AddComponent<Witness>();
+            SceneObject* kid = add("kid", me);
+            add("grandkid", kid), add("hidden", me)->SetActive(false), add("after", top);
+            Heard();
+            Wrecker::when = "created";
+            Wrecker::act = [&, &act = act](Wrecker&) { act(*me, *kid); };
+            top->SetActive(true);
+            EXPECT_EQ(Turns(heard), turns);
+        }
+        auto calls = Heard();
+        auto count = [&](const char* call) {
+            return std::ranges::count_if(calls, [&](const std::string& each) { return each.ends_with(call); });
+        };
+        EXPECT_EQ(count(" enabled"), count(" disabled") + count(" dies"));
+    }
+}
+
+static Routine Endless() {
+    for (;;) co_await NextFrame();
+}
+TEST_F(WorldTest, ARoutineBelowThatBeganBeforeItsTurnEndsWhenItIsHidden) {
+    for (bool hideTop : {true, false}) {
+        SceneObject* top = world.NewObject("top");
+        top->SetActive(false);
+        SceneObject* me = world.NewObject("me", top);
+        SceneObject* kid = world.NewObject("kid", me);
+        me->AddComponent<Wrecker>(), kid->AddComponent<Witness>();
+        Ptr<RoutineRun> run;
+        Wrecker::when = "created";
+        Wrecker::act = [&](Wrecker&) {
+            run = kid->GetComponent<Witness>()->StartRoutine(Endless());
+            ASSERT_TRUE(run && !run->Done());
+            if (hideTop) top->SetActive(false);
+        };
+        top->SetActive(true);
+        EXPECT_EQ(run->Done(), hideTop);
+        kid->SetActive(false);
+        EXPECT_TRUE(run->Done());
+    }
+}
+
 class Phoenix : public Component {
 public:
     void WhenDestroyed() override { Rise(GetWorld()); }

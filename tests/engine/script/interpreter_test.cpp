@@ -397,6 +397,20 @@ TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {
 
 TEST_F(Gate, WhatGrowsWithoutEndIsAScriptError) {
     const size_t before = std::exchange(mostScriptMemory, size_t(50) << 20);
+    // The function is named, and the next ones have their room again.
+    Run("animal = {}\nfunction animal.grow() local all = {} for i = 1, 1e9 do all[i] = { i } end end");
+    const LuaTable animal = lua.Table("animal");
+    for (auto& call : std::initializer_list<std::function<void()>>{[&] { lua.Function("animal.grow").Call(); },
+                                                                   [&] { animal.CallMethod("grow"); },
+                                                                   [&] { animal.CallIfThere("grow"); }}) {
+        try {
+            call();
+            ADD_FAILURE();
+        } catch (const ScriptError& error) {
+            EXPECT_THAT(error.what(), testing::StartsWith("LuaState:2: not enough memory"));
+        }
+        EXPECT_EQ(Run("local all = {} for i = 1, 3e5 do all[i] = { i } end return #all").Number(), 3e5);
+    }
     for (const char* script :
          {"local all = {} for i = 1, 1e9 do all[i] = {i} end", "local text = 'x' while true do text = text .. text end",
           "kept = {} while true do kept[#kept + 1] = ('x'):rep(1000) .. #kept end"})

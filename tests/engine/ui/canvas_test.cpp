@@ -291,6 +291,27 @@ TEST_F(CanvasTest, SqueezedSlicedImagesKeepTheirEdges) {
     }
 }
 
+TEST_F(CanvasTest, BeadsOnASqueezedEdgeStayApart) {
+    Texture* texture = Texture::Make(128, 128);
+    texture->mipmaps = true;
+    for (int y = 0; y < 128; ++y)  // a bead every 8 pixels, 4 wide
+        for (int x = 0; x < 128; ++x)
+            texture->SetPixel(x, y, x < 8 && y % 8 < 4 ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1});
+    Sprite* sprite = Sprite::Whole(texture);
+    sprite->border = vec4(16);
+    Image* image = Picture("panel", {100, 100, 200, 128});
+    image->SetSprite(sprite), image->SetType(ImageType::Sliced);
+    for (float height : {128.0f, 120.0f, 104.0f, 80.0f, 72.0f}) {
+        image->Rectangle().SetSize({200, height});
+        Frame();
+        Save(Print("beads {}", height));
+        const auto screen = Screen();
+        int beads = 0;
+        for (int y = 1; y < 300; ++y) beads += screen.At(103, y)[1] > 127 && screen.At(103, y - 1)[1] <= 127;
+        EXPECT_EQ(beads, 16) << height;
+    }
+}
+
 TEST_F(CanvasTest, ADrawingInTheMiddleOfASqueezedSlicedImageStaysWhole) {
     Texture* texture = Texture::Make(64, 64);
     for (int y = 0; y < 64; ++y)
@@ -331,7 +352,6 @@ TEST_F(CanvasTest, WhatLiesBelowNoCanvasIsToldOnce) {
 }
 
 TEST_F(CanvasTest, CamerasDrawTheirCanvases) {
-    if (!FindType("engine.DefaultPipeline")) GTEST_SKIP() << "no render pipeline is linked";
     auto* camera = world.NewObject("Camera", root)->AddComponent<Camera>();
     camera->orthographic = true;
     camera->clear = CameraClear::SolidColor;

@@ -23,18 +23,10 @@ function enter(name)
     tap("Enter the town")
 end
 
---- To x, z on this map without walking: in leaps that the server allows however soon they follow each other.
+--- To x, z on this map without walking, if the server has the option --leaps.
 function leap(x, z)
-    repeat
-        local there = game([[local x, z = ...
-            local me = zq.me.eModel
-            local from = me:GetClientPos()
-            local part = math.min(1, 13 / math.sqrt((x - from.x) ^ 2 + (z - from.z) ^ 2))
-            x, z = from.x + (x - from.x) * part, from.z + (z - from.z) * part
-            me:ForceSyncPosition2(x, me:GetMapHeight(x, 20, z), z, 0)
-            return part == 1]], x, z)
-        seconds(0.3)
-    until there
+    game("local x, z = ... local me = zq.me.eModel me:ForceSyncPosition2(x, me:GetMapHeight(x, 20, z), z, 0)", x, z)
+    seconds(0.3)
 end
 
 local mask

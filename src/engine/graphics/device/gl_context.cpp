@@ -5,6 +5,9 @@
 #include <EGL/eglext.h>
 #include <SDL.h>
 
+#include <cstdlib>
+#include <string>
+
 #include "engine/base/log.h"
 #include "engine/graphics/device/device.h"
 
@@ -44,6 +47,9 @@ public:
         SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
         started_ = true;
+        // Where no screen answers, SDL goes on without one.
+        if (!SDL_GetHint(SDL_HINT_VIDEODRIVER) && std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen")
+            return SDL_SetError("it doesn't answer"), false;
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
@@ -92,7 +98,11 @@ std::unique_ptr<GlContext> GlContext::Headless() {
 std::unique_ptr<GlContext> GlContext::InWindow(const WindowOptions& options) {
     auto context = std::make_unique<WindowContext>();
     if (context->Open(options)) return context;
-    Error("graphics: no window with OpenGL ES 3.2: {}; start with --headless to go without", SDL_GetError());
+    std::string screen;
+    for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY"})
+        if (const char* value = std::getenv(name); value && *value) screen += Print(" {}={}", name, value);
+    Error("graphics: no window with OpenGL ES 3.2 on the screen{}: {}; start with --headless to go without",
+          screen.empty() ? ", as DISPLAY names none" : screen, SDL_GetError());
     return nullptr;
 }
 }  // namespace engine::gpu

@@ -11,7 +11,7 @@ namespace engine {
 
 struct RigidbodyState {
     btCompoundShape shape;
-    std::unique_ptr<btRigidBody> body;
+    std::unique_ptr<SolidBody> body;
     bool reshaped = true, placed = false;
     bool wide = false;   // reaches further than what falls may
     uint32_t moves = 0;  // of the transform when the body's place was written to it

@@ -40,14 +40,20 @@ bool IsOver(const btTriangleShape& triangle, const btVector3& normal, const btVe
     return true;
 }
 
-/// Whether a normal points out of a triangle's back.
-bool IsBack(const btCollisionShape& ground, int triangle, const btVector3& normal) {
+/// So far behind a triangle, in parts of its core's radius, a shape hasn't sunk into it: it has come from there.
+constexpr float sunkAtMost = 0.25f;
+
+/// Whether a core has sunk into a triangle from its front, so that only the back bars its way out. All in the ground's
+/// space; the normal is that of the contact.
+bool HasSunkIn(const btCollisionShape& ground, int triangle, const btVector3& normal, const btVector3& middle,
+               float radius) {
     if (ground.getShapeType() == gridShapeType) return normal.y() < 0;
     if (ground.getShapeType() != SCALED_TRIANGLE_MESH_SHAPE_PROXYTYPE) return false;
     auto& placed = static_cast<const PlacedMeshShape&>(ground);
     const int* corner = &placed.mesh->indices[size_t(triangle) * 3];
     auto at = [&](int i) { return Bt(placed.mesh->points[size_t(corner[i])] * placed.scale); };
-    return (at(1) - at(0)).cross(at(2) - at(0)).dot(normal) < 0;
+    const btVector3 front = (at(1) - at(0)).cross(at(2) - at(0));
+    return front.dot(normal) < 0 && front.dot(middle - at(0)) > -sunkAtMost * radius * front.length();
 }
 
 /// Bullet pushes a shape out of a triangle by the shortest way. For one that has sunk in by half that may be the wrong
@@ -65,10 +71,9 @@ bool PushBack(btManifoldPoint& point, const btCollisionObjectWrapper* solid, int
     const btVector3 normal = there.getBasis() * front;
     if (normal.dot(point.m_normalWorldOnB) > -0.1f) return false;
     const Core core = CoreOf(shape);
-    const btVector3 middle = at * core.middle;
+    const btVector3 middle = at * core.middle, corner = there * triangle.m_vertices1[0];
+    if (normal.dot(middle - corner) < -sunkAtMost * core.radius) return false;
     if (IsOver(triangle, front, there.invXform(middle))) {
-        const btVector3 corner = there * triangle.m_vertices1[0];
-        if (normal.dot(middle - corner) < -0.25f * core.radius) return false;
         // Straight below its middle, where it doesn't turn the shape.
         const btVector3 lowest = at * shape.localGetSupportingVertex(-normal * at.getBasis());
         point.m_positionWorldOnA = middle + normal * normal.dot(lowest - middle);
@@ -88,6 +93,9 @@ BodyWorld::BodyWorld(btDispatcher* dispatcher, btBroadphaseInterface* pairs, btC
     gContactAddedCallback = PushBack;  // asked for what has the flag of custom materials: ground and meshes
 }
 
+/// Of a core's radius: what rests on the ground has some room below.
+static constexpr float part = 0.75f;
+
 struct BodyWorld::Stop final : btCollisionWorld::ClosestConvexResultCallback {
     Stop(const btRigidBody& body, const btVector3& from, const btVector3& to, float radius)
         : ClosestConvexResultCallback(from, to), body(body), radius(radius) {
@@ -104,8 +112,9 @@ struct BodyWorld::Stop final : btCollisionWorld::ClosestConvexResultCallback {
         const btMatrix3x3& turn = hit.m_hitCollisionObject->getWorldTransform().getBasis();
         const btVector3 normal = inWorld ? hit.m_hitNormalLocal * turn : hit.m_hitNormalLocal;
         if (hit.m_hitFraction <= 0 && hit.m_localShapeInfo &&
-            IsBack(*hit.m_hitCollisionObject->getCollisionShape(), hit.m_localShapeInfo->m_triangleIndex, normal))
-            return m_closestHitFraction;  // what has sunk in may come out
+            HasSunkIn(*hit.m_hitCollisionObject->getCollisionShape(), hit.m_localShapeInfo->m_triangleIndex, normal,
+                      hit.m_hitCollisionObject->getWorldTransform().invXform(m_convexFromWorld), radius / part))
+            return m_closestHitFraction;  // it may come out
         return ClosestConvexResultCallback::addSingleResult(hit, inWorld);
     }
     btVector3 Way() const { return m_convexToWorld - m_convexFromWorld; }
@@ -113,23 +122,32 @@ struct BodyWorld::Stop final : btCollisionWorld::ClosestConvexResultCallback {
     float radius;
 };
 
-/// Calls `stopped` for each solid shape of a body whose core doesn't get through to its next place.
+/// Calls `stopped` for each solid shape of a body whose core doesn't get through from one place to the next. False, and
+/// nothing is looked at, when all cores move by so small a part of their radius that it can't bring them through anything.
 template <class F>
-void BodyWorld::LookAhead(btRigidBody& body, const btTransform& next, F&& stopped) {
-    constexpr float nothing = 0.1f;  // so small a part of its radius can't bring a core through anything
-    constexpr float part = 0.75f;    // what rests on the ground has some room below its core
+bool BodyWorld::LookAhead(btRigidBody& body, const btTransform& now, const btTransform& next, F&& stopped) {
+    constexpr float nothing = 0.1f;
     auto& whole = *static_cast<const btCompoundShape*>(body.getCollisionShape());
-    for (int i = 0; i < whole.getNumChildShapes(); ++i) {
-        const Core core = CoreOf(*whole.getChildShape(i));
-        const btVector3 middle = whole.getChildTransform(i) * core.middle;
-        const btVector3 from = body.getWorldTransform() * middle, to = next * middle;
-        if ((to - from).length2() <= core.radius * core.radius * nothing * nothing) continue;
-        btSphereShape ball(core.radius * part);
+    auto each = [&](auto&& visit) {
+        for (int i = 0; i < whole.getNumChildShapes(); ++i) {
+            const Core core = CoreOf(*whole.getChildShape(i));
+            const btVector3 middle = whole.getChildTransform(i) * core.middle;
+            visit(now * middle, next * middle, core.radius);
+        }
+    };
+    bool moves = false;
+    each([&](const btVector3& from, const btVector3& to, float radius) {
+        moves |= (to - from).length2() > radius * radius * nothing * nothing;
+    });
+    if (!moves) return false;
+    each([&](const btVector3& from, const btVector3& to, float radius) {
+        btSphereShape ball(radius * part);
         Stop stop(body, from, to, ball.getRadius());
         const btQuaternion straight = btQuaternion::getIdentity();
         convexSweepTest(&ball, btTransform(straight, from), btTransform(straight, to), stop);
         if (stop.hasHit()) stopped(stop);
-    }
+    });
+    return true;
 }
 
 /// As Bullet does it for bodies of one shape: a contact that lets the core come as near as it is far away.
@@ -153,25 +171,26 @@ void BodyWorld::createPredictiveContacts(btScalar seconds) {
         if (!body.isActive() || body.isStaticOrKinematicObject()) continue;
         btTransform next;
         body.predictIntegratedTransform(seconds, next);
-        LookAhead(body, next, [&](const Stop& stop) { AddContact(body, stop); });
+        LookAhead(body, body.getWorldTransform(), next, [&](const Stop& stop) { AddContact(body, stop); });
     }
 }
 
 void BodyWorld::integrateTransforms(btScalar seconds) {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
-        btRigidBody& body = *m_nonStaticRigidBodies[i];
+        auto& body = static_cast<SolidBody&>(*m_nonStaticRigidBodies[i]);
         if (!body.isActive() || body.isStaticOrKinematicObject()) continue;
         btTransform next;
         body.predictIntegratedTransform(seconds, next);
         // It turns all the same: one that stands on its edge must be able to fall over.
         float free = 1;
         btVector3 back(0, 0, 0);
-        LookAhead(body, next, [&](const Stop& stop) {
+        const bool looked = LookAhead(body, body.checked, next, [&](const Stop& stop) {
             if (stop.m_closestHitFraction >= free) return;
             free = stop.m_closestHitFraction;
             back = stop.Way() * (free - 1);
         });
         next.setOrigin(next.getOrigin() + back);
+        if (looked) body.checked = next;  // else the small steps add up
         body.proceedToTransform(next);
     }
 }

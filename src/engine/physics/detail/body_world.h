@@ -9,6 +9,12 @@
 /// has sunk into pushes it out in front. Private to this folder.
 namespace engine {
 
+struct SolidBody final : btRigidBody {
+    using btRigidBody::btRigidBody;
+    void SetPlace(const btTransform& place) { setWorldTransform(checked = place); }
+    btTransform checked;  // up to there nothing has barred its way
+};
+
 class BodyWorld final : public btDiscreteDynamicsWorld {
 public:
     BodyWorld(btDispatcher* dispatcher, btBroadphaseInterface* pairs, btConstraintSolver* solver,
@@ -21,7 +27,7 @@ protected:
 private:
     struct Stop;  // what bars a core's way
     template <class F>
-    void LookAhead(btRigidBody& body, const btTransform& next, F&& stopped);
+    bool LookAhead(btRigidBody& body, const btTransform& now, const btTransform& next, F&& stopped);
     void AddContact(btRigidBody& body, const Stop& stop);
 };
 }  // namespace engine

@@ -62,4 +62,16 @@ TEST(WindowDevice, ShowsOverlaysOnThePictureOfTheSameFrame) {
     EXPECT_EQ(shown[0], 0);
     EXPECT_EQ(shown[1], 255);
 }
+
+/// SDL would open a window that nobody sees.
+TEST(WindowDevice, IsNoneWhereTheScreenIsDead) {
+    const char* screen = std::getenv("DISPLAY");
+    const std::string before = screen ? screen : "";
+    unsetenv("SDL_VIDEODRIVER"), unsetenv("WAYLAND_DISPLAY");
+    setenv("DISPLAY", ":54321", 1);
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(CreateWindowDevice({.title = "test", .width = 64, .height = 32, .waitForScreen = false}));
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("DISPLAY=:54321"), std::string::npos);
+    screen ? setenv("DISPLAY", before.c_str(), 1) : unsetenv("DISPLAY");
+}
 }  // namespace engine::gpu

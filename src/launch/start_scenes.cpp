@@ -1,4 +1,4 @@
-#include "core/start_scenes.h"
+#include "launch/start_scenes.h"
 
 #include "core/notice.h"
 #include "engine/base/text.h"

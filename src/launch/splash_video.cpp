@@ -1,4 +1,4 @@
-#include "core/splash_video.h"
+#include "launch/splash_video.h"
 
 #include "core/utility/putil_state.h"
 #include "engine/animation/clip_player.h"
