@@ -97,7 +97,7 @@ def signpost(x, y, z, boards):
     children = []
     for i, (text, (to_x, to_z)) in enumerate(boards):
         sides = [
-            {"name": "Text", "rect": {"size": [165, 36]}, "position": [-0.72, 0, 0.06 * side], "rotation": [0, 90 + 90 * side, 0], "scale": 0.01,
+            {"name": "Text", "rect": {"size": [165, 36]}, "position": [-0.86, 0, 0.06 * side], "rotation": [0, 90 + 90 * side, 0], "scale": 0.01,
              "components": [{"type": "engine.Canvas", "renderMode": "World"},
                             {"type": "engine.Text", "text": text, "material": "level/town/sign.mat", "fontSize": 27, "fontStyle": "Bold", "alignment": "MiddleCenter", "color": [0.2, 0.1, 0.07, 1], "raycastTarget": False}]}
             for side in (-1, 1)]

@@ -108,7 +108,7 @@ def tower():
         *[put("town/rock_small", round(x + 0.75 * math.cos(a), 2), round(z + 0.75 * math.sin(a), 2), round(a * 90), scale=0.5) for a in (0, 1.05, 2.1, 3.14, 4.2, 5.25)],
         put("town/bench", x - 2.6, z + 0.4, 90, [1.8, 1, 0.7]), put("town/crate", x + 2.2, z + 2.4, 20, [0.8, 0.8, 0.8]), put("town/barrel", x + 3.1, z + 2.1, 0, [0.7, 0.9, 0.7]),
         *lamps,
-        signpost(245.6, height(245.6, 247), 247, (("The old tower", TOWER), ("The valley", (235, 255)))),
+        signpost(245.6, height(245.6, 247), 247, (("Old tower", TOWER), ("The valley", (235, 255)))),
     ]
 
 

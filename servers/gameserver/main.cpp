@@ -131,7 +131,7 @@ private:
     Nonsense nonsense;
 
     // Seconds without a word after which a player is cut off; and after which a stranger is, whatever he says.
-    static constexpr double patience = 30, timeToLogIn = 10;
+    static constexpr double patience = 30, timeToLogIn = 20;
     static constexpr int mostStrangers = 32;
     const size_t flood;  // bytes
     std::chrono::steady_clock::time_point lastFlood = std::chrono::steady_clock::now();

@@ -6,8 +6,8 @@
 
 #include "world.pb.h"
 
-/// What a server says that has lost its mind: messages of all sorts that world.proto has for players, whose fields have nothing to do with each other, of
-/// beings that are there, that never were, and of nobody; some are cut off.
+/// What a server says that has lost its mind: messages of all sorts that world.proto has for players, whose fields have
+/// nothing to do with each other, of beings that are there, that never were, and of nobody; some are cut off.
 class Nonsense {
 public:
     Nonsense();

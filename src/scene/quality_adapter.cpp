@@ -73,7 +73,10 @@ void GraphicQualityAdapter::WhenCreated() {
     if (immediately) immediatelyAdapterSet.push_back(this);
 }
 void GraphicQualityAdapter::WhenEnabled() {
-    if (isSetted && onlySetOnce) return;
+    if (isSetted && onlySetOnce) {  // hidden in the middle of that, it goes on
+        if (!operateDic.empty()) switching_ = StartRoutine(Switch());
+        return;
+    }
     isSetted = true;
     SetQuality(graphicQuality());
 }

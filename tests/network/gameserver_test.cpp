@@ -1,3 +1,4 @@
+#include <enet/enet.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>
@@ -462,6 +463,15 @@ TEST(GameServer, WhoSaysNothingKeepsNobodyOut) {
     }
     anna.Enter(server.port, true, "Anna");
     anna.Next<world::Welcome>(world::WELCOME);
+    ENetHost* crowd = enet_host_create(nullptr, 100, 2, 0, 0);  // over UDP, too
+    const ENetAddress address{htonl(INADDR_LOOPBACK), server.port};
+    for (int i = 0; i < 100; ++i) enet_host_connect(crowd, &address, 2, 0);
+    ENetEvent event;
+    for (int i = 0; i < 100; ++i) enet_host_service(crowd, &event, 10);
+    Visitor bert(server);
+    bert.Enter(server.port, false, "Bert");
+    bert.Next<world::Welcome>(world::WELCOME);
+    enet_host_destroy(crowd);
 
     server.Restart();
     server.LimitFiles(15);  // room for a handful: the others wait at the door

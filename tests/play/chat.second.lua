@@ -28,7 +28,7 @@ check(enterAs "Anna":find "Another one is free.", "he takes her name")
 tap "OK"
 local kept = assert(io.open(os.getenv "RUN_DATA" .. "/device/preferences.json")):read "*a"
 local name, key = kept:match '"(key of anna[^"]*)": "(%x+)"'
-game("ZQ.Utility.PrefsUtil.SetString(...)", name, key)
+game("ZQ.Utility.PrefsUtil.SetString(...)", (name:gsub("anna", "Anna")), key)   -- as earlier clients kept it
 check(enterAs "Anna":find "You are playing already. Go on here?", "she isn't asked")
 picture(os.getenv "RUN_DATA" .. "/asked.png")
 tap "Go on"

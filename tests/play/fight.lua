@@ -15,6 +15,12 @@ game "foe = golem() zq.me:clickLockTarget(tostring(foe.id))"
 wait("blows.mine and blows.its", 60)
 wait("zq.skills.played >= 2", 10)
 picture(os.getenv("RUN_DATA") .. "/fight.png")
+-- Lightning darkens the sun.
+game [[
+    sun = engine.SceneObject.FindActive("root/light/mainlight/Directional light"):GetComponent(engine.Light)
+    day = sun.intensity
+    zq.skills.play(zq.me, 3, foe)]]
+wait("sun.intensity < day / 2", 2)
 game "zq.server.on('DESPAWN', function(gone) if gone.id == foe.id then early = foe.health > 0 and zq.actors[foe.id] == foe end end)"
 wait("zq.actors[foe.id] == nil", 60)
 check(game "return early and foe.health == 0", "it fell before the last blow had landed")

@@ -156,6 +156,14 @@ shot "talk"
 print(one, other)
 check(math.abs(one - other) > 299, "one covers what the other says")
 
+-- Who is held on his way doesn't run on the spot for ever.
+game "zq.me.eModel:SetMoveSpeed(0) zq.me:goTo { x = 0, y = 0, z = -16 }"
+seconds(0.5)
+check(game "return zq.me.eModel:getIsRunning()", "he doesn't set out")
+seconds(1.5)
+check(not game "return zq.me:goes() or zq.me.eModel:getIsRunning()", "he runs on the spot")
+game "zq.me.eModel:SetMoveSpeed(6)"
+
 game "cara:carriedBy(101, true)"
 seconds(0.5)
 check(game "return cara.mount.modelId == 20001", "she rides on somebody")

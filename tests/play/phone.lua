@@ -26,11 +26,14 @@ local refused = 0
 for _, line in ipairs(log("warning")) do refused = refused + (line.text:find("which it may not", 1, true) and 1 or 0) end
 check(refused == 1)
 
--- Another state of the phone, which the game looks at every few seconds.
+-- Another state of the phone, which the game looks at every few seconds; scripts hear of each.
+game [[told = 0 zq.listen("REFRASH_INTERNET_STATE", function() told = told + 1 end)]]
 phone.facts { reachability = "none" }
-wait("ZQ.AppFacade.gameManager.networkReachability == 0", 10)
+wait("told == 1", 10)
+check(game "return ZQ.AppFacade.gameManager.networkReachability" == 0)
 phone.facts { reachability = "local" }
-wait("ZQ.AppFacade.gameManager.networkReachability == 2", 10)
+wait("told == 2", 10)
+check(game "return ZQ.AppFacade.gameManager.networkReachability" == 2)
 
 -- A new package of the client, on mobile data: its questions and its way are told in the game's language.
 local data = os.getenv "RUN_DATA"

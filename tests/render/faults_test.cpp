@@ -216,6 +216,28 @@ TEST_F(Faults, NoLightFallsThroughAFlatShadedRoof) {
     EXPECT_GT(Sum(Shoot(), 80, 45), shaded + 100);
 }
 
+/// A figure's shadow has a material of its own.
+TEST_F(Faults, TheShadowOfWhatDissolvesGoesWithIt) {
+    AddCamera("camera")->GetTransform().SetPosition({0, 2, -5});
+    AddSun();
+    Add("floor", Box(), Paint({0.8f, 0.8f, 0.8f, 1}, -1, "Kalvo/Standard/SimplePBR"), {0, -0.5f, 0}, {20, 1, 20});
+    auto* figure = Add("figure", Box(), Material::Make("SRP/Charactor/Shadow"), {0, 1.5f, 0}, vec3(2));
+    auto light = [&](float gone) {
+        PropertyBlock block;
+        block.SetFloat("_DissolveCutout", gone);
+        figure->SetValues(&block);
+        auto picture = Shoot(Print("dissolved_{}", gone));
+        int sum = 0;
+        for (int i = 0; i < 160 * 45; ++i) sum += Sum(picture, i % 160, i / 160) / 16;
+        return sum;
+    };
+    const int whole = light(0), half = light(0.5f), none = light(1);
+    figure->SetEnabled(false);
+    EXPECT_EQ(none, light(0));
+    EXPECT_GT(none, whole + 2000);
+    EXPECT_NEAR(half, (whole + none) / 2, (none - whole) / 4);
+}
+
 /// Off after a camera without shadows; on again with the next one that has a light.
 TEST_F(Faults, ShadowKeywordsFollowTheCameras) {
     Record();

@@ -105,6 +105,26 @@ TEST_F(Looks, EffectsAndText) {
     Near(Look("card"), 88, 45, white, "card");
 }
 
+/// What dissolves close to the camera, and what is written on it.
+TEST_F(Looks, SignsAndWaterNearTheCamera) {
+    auto* sign = Material::Make("KTVM/Scene/Sign");
+    sign->SetColor("_Color", kGreen);
+    auto* quad = Add("quad", Square(), sign, {0, 1, 0}, vec3(2));
+    Near(Look("sign"), 80, 45, {0, 255, 0}, "its front");
+    quad->GetTransform().SetEuler({0, 180, 0});
+    Near(Look("sign_back"), 80, 45, {0, 0, 0}, "its back");
+    quad->GetTransform().SetEuler({0, 0, 0});
+    camera->GetTransform().SetPosition({0, 1, -2});
+    Near(Look("sign_near"), 80, 45, {0, 0, 0}, "too close");
+    camera->GetTransform().SetPosition({0, 1, -5});
+    auto* water = Paint({1, 1, 1, 0.5f}, 3000, "Kalvo/Standard/SimplePBR");
+    water->EnableKeyword("NEAR_FADE_ON");
+    quad->SetSharedMaterial(water);
+    auto picture = Look("water");
+    for (int x = 74; x < 86; ++x) EXPECT_EQ(picture.At(x, 45), picture.At(80, 45)) << "dots in it, at " << x;
+    EXPECT_GT(picture.At(80, 45)[0], 20);
+}
+
 /// Figures that show only inside what was marked before them, as in a scroll's window.
 TEST_F(Looks, FiguresFindTheStencilOfEarlierQueues) {
     auto* mask = Paint({0, 0, 1, 1}, 2000, "UI/Default");

@@ -110,6 +110,11 @@ TEST_F(Scenery, WeakDevicesLeaveThingsOut) {
     EXPECT_THAT(shown(4), ElementsAre(true, false, false));
     EXPECT_THAT(shown(5), ElementsAre(false, false, false));
     EXPECT_THAT(shown(1), ElementsAre(true, true, true));
+    adapter->onlySetOnce = true;
+    adapter->SetQuality(5);
+    game.Frames(1);
+    for (bool visible : {false, true}) adapter->Owner().SetActive(visible), game.Frames(5);  // hidden in the middle
+    for (auto* thing : things) EXPECT_FALSE(thing->ActiveSelf());
     adapter->middleHideGoList.push_back(things[1]);
     game.Logged();
     EXPECT_THAT(shown(3), ElementsAre(true, false, false)) << "the first list counts";

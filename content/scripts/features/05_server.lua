@@ -140,8 +140,9 @@ end)
 
 server.on("WELCOME", function(message)
     server.state, server.id = "playing", message.id
+    local isNew = message.key ~= ownKey()
     prefs.SetString(keyName(server.name:lower()), message.key)
-    if not prefs.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
+    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
     server.tell("connected", message)
 end)
 

@@ -27,10 +27,10 @@ end
 
 --- The server hears whom the player has heard out, though the line was cut meanwhile: until it has answered a heartbeat that
 --- went after the word, he says it again when he is back.
-local heardOut = nil   -- { id = , at = milliseconds }
+local heardOut = nil   -- { id = , by = the own player's id, at = milliseconds }
 local function tellServer() zq.server.send("TALK", { id = heardOut.id }) end
 zq.server.on("HEARTBEAT", function(beat) if heardOut and beat.time > heardOut.at then heardOut = nil end end)
-zq.server.on("connected", function() if heardOut then tellServer() end end)
+zq.server.on("connected", function(me) if heardOut and heardOut.by == me.id then tellServer() end end)
 zq.server.on("REFUSED", function(refused)
     if refused.code == "TALK" then zq.panels.fight.say("The server says: " .. refused.reason .. ".") end
 end)
@@ -41,7 +41,7 @@ function talk.to(actor)
     actor:stand()
     talk.speaker, actor.goal = actor, nil
     engine.start(function()
-        local me, patience = zq.me.eModel, engine.Time.time + 8
+        local own, me, patience = zq.me.id, zq.me.eModel, engine.Time.time + 8
         -- Who opens a panel meanwhile wants no talk.
         local function still()
             return zq.actors[actor.id] == actor and not actor.fallen and not engine.gone(me) and zq.me and not zq.me.fallen and not ui.covered()
@@ -58,7 +58,7 @@ function talk.to(actor)
             while zq.cutscene.run do engine.wait() end
             showFriends(true)
             zq.focus.off()
-            heardOut = { id = actor.id, at = engine.Time.realTime * 1000 }
+            heardOut = { id = actor.id, by = own, at = engine.Time.realTime * 1000 }
             tellServer()
             zq.errands.spoken(actor.name)
         end

@@ -284,8 +284,7 @@ static engine::Value ObjectPreference(std::string_view key, const engine::Type* 
 }
 DESCRIBE(PrefsUtil) {
     type.Summary("Small settings that outlive the program.");
-    type.Statics<&PrefsUtil::SetInt, &PrefsUtil::SetBool, &PrefsUtil::SetFloat, &PrefsUtil::SetString,
-                 &PrefsUtil::Save>();
+    type.Statics<&PrefsUtil::SetInt, &PrefsUtil::SetBool, &PrefsUtil::SetFloat, &PrefsUtil::SetString>();
     type.Static<&SetObjectPreference>("SetObject");
     type.Static<&IntPreference>("GetInt");
     type.Static<&BoolPreference>("GetBool");

@@ -42,9 +42,6 @@ public:
         return text.empty() ? defaultValue : ParseUtil::LoadFromXML<T>(text);
     }
 
-    /// Writes them now, not at the end of the frame. True when the device holds all of them.
-    static bool Save() { return engine::ThePreferences().Save(); }
-
 private:
     static std::string_view OfGame(std::string_view key) {
         constexpr auto own = engine::Preferences::ownKeys;

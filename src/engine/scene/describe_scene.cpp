@@ -1,6 +1,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/base/log.h"
+#include "engine/base/preferences.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/template.h"
 #include "engine/scene/walked_collections.h"
@@ -220,6 +221,16 @@ DESCRIBE(ScriptTime) {
     type.StaticProperty<&ScriptTime::FixedDelta>("fixedDelta");
     type.StaticProperty<&ScriptTime::Frame>("frame");
     type.StaticProperty<&ScriptTime::Scale, &ScriptTime::SetScale>("scale");
+}
+
+/// What must not get lost is saved at once: engine.Preferences.Save() is false when the device is full.
+struct ScriptPreferences {
+    static bool Save() { return ThePreferences().Save(); }
+};
+DESCRIBE(ScriptPreferences) {
+    type.Name("engine.Preferences");
+    type.Summary("The file of the small settings, which is written at the end of each frame.");
+    type.Static<&ScriptPreferences::Save>("Save");
 }
 }  // namespace engine
 

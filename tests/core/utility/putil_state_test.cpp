@@ -154,6 +154,15 @@ TEST_F(PUtilTest, VersionsCompareByNumber) {
         PUtil::apkVersion = version;
         EXPECT_EQ(PUtil::HasNewApk(), isNew) << version;
     }
+    // The own one stands in the package.
+    PUtil::apkVersion = "1.0.1";
+    for (const char* settings : {R"({"version": "1.1.0"})", "{}"}) {
+        ClientSettings::Set(ClientSettings::Read(engine::Json::Parse(settings, "t"), "t"));
+        PUtil::hasInit = false;
+        PUtil::InitInfo();
+        EXPECT_EQ(PUtil::GetClientVertion(), settings == std::string("{}") ? "1.0.0" : "1.1.0");
+        EXPECT_EQ(PUtil::HasNewApk(), settings == std::string("{}"));
+    }
 }
 
 TEST_F(PUtilTest, TheDeviceIsAskedThroughThePhone) {
