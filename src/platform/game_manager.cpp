@@ -12,6 +12,7 @@
 #include "core/utility/spare_methods.h"
 #include "diagnostics/output_log_file.h"
 #include "engine/base/log.h"
+#include "engine/content/bundle_file.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/convert_routine.h"
@@ -25,6 +26,7 @@
 #include "scene/scene_records.h"
 #include "update/hotfix_manager.h"
 #include "update/resources_updater.h"
+#include "update/start_trial.h"
 
 namespace ZQ::Mgr {
 using engine::Value;
@@ -79,6 +81,7 @@ void GameManager::EachFrame(float seconds) {
         nowFogSetting.Apply();
     }
     UpdateReachability();
+    if (engine::BundleFile::metDamage.exchange(false)) StartTrial::Fail();  // the next start fetches it again
 }
 
 void GameManager::UpdateFPS() {

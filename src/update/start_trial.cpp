@@ -8,11 +8,18 @@ namespace ZQ::Mgr {
 static std::string Mark() {
     return engine::TheFolders().data + "/" + Utility::PUtilState::getResourceVersionType() + "/start_on_trial";
 }
+static bool failed = false;
+
 void StartTrial::Begin() {
+    failed = false;
     engine::WriteFile(Mark(), "", false);
 }
 void StartTrial::End() {
-    engine::Delete(Mark());
+    if (!failed) engine::Delete(Mark());
+}
+void StartTrial::Fail() {
+    Begin();
+    failed = true;
 }
 bool StartTrial::LastOneFailed() {
     return engine::FileExists(Mark());

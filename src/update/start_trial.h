@@ -9,6 +9,7 @@ namespace ZQ::Mgr {
 struct StartTrial {
     static void Begin();  // the scripts are about to start
     static void End();    // there is a game to see
+    static void Fail();   // whatever comes: a damaged file was met
     static bool LastOneFailed();
 };
 }  // namespace ZQ::Mgr

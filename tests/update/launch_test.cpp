@@ -121,6 +121,10 @@ TEST_F(UpdateWorld, WhatIsDamagedIsMendedAfterAStartThatFailed) {
     EXPECT_EQ(Data("bag of the player"), "full");
     StartTrial::End();
     EXPECT_FALSE(StartTrial::LastOneFailed());
+    StartTrial::Fail();
+    StartTrial::End();
+    EXPECT_TRUE(StartTrial::LastOneFailed());
+    StartTrial::Begin();
 }
 
 TEST_F(UpdateWorld, AFullDiskLosesNoRecordOfScripts) {

@@ -130,8 +130,9 @@ std::shared_ptr<const BundleFile> BundleFile::Open(const std::string& path, std:
         error = Print("{} can't be opened: {}", path, std::strerror(errno));
         return nullptr;
     }
-    if (!bundle->ReadHeader(error)) return nullptr;
-    return bundle;
+    if (bundle->ReadHeader(error)) return bundle;
+    metDamage = true;
+    return nullptr;
 }
 
 BundleFile::~BundleFile() {
@@ -243,6 +244,7 @@ bool BundleFile::ReadAt(uint64_t offset, std::span<uint8_t> out, std::string& er
 bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::string& error,
                       ReadProgress* progress) const {
     auto damaged = [&] {
+        metDamage = true;
         return error = Print("{}: asset \"{}\" is damaged; build the content again, or download the file again", path_,
                              asset.name),
                false;

@@ -86,6 +86,9 @@ public:
     /// The same into new memory; empty on failure, with `error` set.
     Bytes Read(const BundleAsset& asset, std::string& error, ReadProgress* progress = nullptr) const;
 
+    /// Whether a damaged one has been read since somebody last looked.
+    static inline std::atomic<bool> metDamage = false;
+
     /// Reads the whole file once and compares it with its digest.
     bool Verify(std::string& error) const;
     /// Reads the file once, so that later reads find it in the system's memory.

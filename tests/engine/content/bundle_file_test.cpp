@@ -137,6 +137,7 @@ TEST(BundleFile, SaysWhatIsWrongWithAFile) {
     for (auto& [content, error] : cases) {
         folder.Write("x.bundle", content);
         EXPECT_THAT(ReadEverything(folder / "x.bundle"), HasSubstr(error));
+        EXPECT_TRUE(BundleFile::metDamage.exchange(false)) << error;
     }
     EXPECT_THAT(ReadEverything(folder / "none.bundle"), HasSubstr("none.bundle can't be opened: No such file"));
     EXPECT_THAT(ReadEverything(folder / ""), HasSubstr("is not a file"));
