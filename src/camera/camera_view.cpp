@@ -60,11 +60,11 @@ void CameraView::StopCal() {
 void CameraView::WhenDisabled() {
     EndTimeScale();
     if (targetCamera) targetCamera->focus = nullptr;
-    ResetRoofIsHideValue();
 }
 void CameraView::WhenDestroyed() {
     ListenToInput(false);
     if (isCloseUp) ResumeCloseUpCamera();
+    ResetRoofIsHideValue();
 }
 
 void CameraView::ListenToInput(bool listen) {

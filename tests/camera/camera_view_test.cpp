@@ -382,18 +382,21 @@ TEST_F(CameraTest, RoofsFadeAndComeBack) {
     Frame(11);
     EXPECT_EQ(first(), 1) << "also by the way under another roof";
 
-    for (bool leaps : {true, false}) {  // else a cutscene borrows the camera
+    auto hide = [&] {
         player->GetTransform().SetPosition({0, 0, 0});
         Frame(22);
         EXPECT_EQ(first(), 0);
-        if (leaps) Send("RESET_ROOF_ISHIDE_VALUE"), player->GetTransform().SetPosition({30, 0, 0});
-        if (!leaps) rig->SetEnabled(false);
-        Frame();
-        EXPECT_EQ(first(), 1) << "nobody is under it any more";
-    }
-    rig->SetEnabled(true);
+    };
+    hide();
+    Send("RESET_ROOF_ISHIDE_VALUE");
     Frame(2);
     EXPECT_NEAR(first(), 0.9f, 1e-3) << "it fades anew";
+    Send("RESET_ROOF_ISHIDE_VALUE"), player->GetTransform().SetPosition({30, 0, 0});  // a leap
+    Frame();
+    EXPECT_EQ(first(), 1) << "nobody is under it any more";
+    hide();
+    DestroyNow(object);
+    EXPECT_EQ(first(), 1) << "nobody else would bring it back";
 }
 
 // --- shakes ----------------------------------------------------------------------------------------------------------

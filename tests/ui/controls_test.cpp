@@ -129,6 +129,7 @@ TEST(ControlsSurface, ScriptsReachEveryMember) {
             {"GradientText",
              {"SetLeftColor", "SetRightColor", "SetTopColor", "SetBottomColor", "leftColor", "rightColor", "topColor",
               "bottomColor", "UseHorizontal", "UseVertical", "ModifyMesh"}},
+            {"TextBurning", {"PlayBurning", "speed"}},
             {"UIRollText",
              {"isAutoRoll", "dirType", "speed", "delayRollTime", "refreshInterval", "isStop", "SetContentFit",
               "ResetContentFit", "SetSidePos", "EnableResetParams", "DisableResetParams", "ResetShow", "OnUILuaShow",
