@@ -156,6 +156,15 @@ shot "talk"
 print(one, other)
 check(math.abs(one - other) > 299, "one covers what the other says")
 
+-- Who chooses his "Own" hair after another gets the colour that it was made with.
+for head = 1, 3 do
+    check(game([[
+        local head = ...
+        local made = Framework.ResourceManager.LoadAsset(("character/1/%d/materials/1_%d_hair_0.mat"):format(100 + head, 100 + head)).res:GetColor "_Color"
+        local own = zq.panels.wardrobe.description({ head = head, hair = 1 }).modelInfo.hairColor.hairColor
+        return math.abs(made.r - own[1]) + math.abs(made.g - own[2]) + math.abs(made.b - own[3]) < 0.02 ]], head), "the hair of head " .. head .. " isn't its own")
+end
+
 -- Who is held on his way doesn't run on the spot for ever.
 game "zq.me.eModel:SetMoveSpeed(0) zq.me:goTo { x = 0, y = 0, z = -16 }"
 seconds(0.5)

@@ -49,7 +49,8 @@ local function arrange()
         end
     end
     table.sort(list, function(a, b) return a.remark.number < b.remark.number end)
-    local errand = zq.panels.menu.view and ui.part(zq.panels.menu.view, "Errand")
+    local menu = zq.panels.menu.view
+    local errand = menu and not engine.gone(menu) and ui.part(menu, "Errand")
     if errand and errand.activeSelf then
         local at, size = errand.rectangle.anchoredPosition, errand.rectangle.sizeDelta   -- from the upper left corner
         task = { x = at.x + (size.x - width) / 2, y = height + at.y - size.y / 2, wide = size.x, high = size.y }
