@@ -15,12 +15,6 @@ game "foe = golem() zq.me:clickLockTarget(tostring(foe.id))"
 wait("blows.mine and blows.its", 60)
 wait("zq.skills.played >= 2", 10)
 picture(os.getenv("RUN_DATA") .. "/fight.png")
--- Lightning darkens the sun.
-game [[
-    sun = engine.SceneObject.FindActive("root/light/mainlight/Directional light"):GetComponent(engine.Light)
-    day = sun.intensity
-    zq.skills.play(zq.me, 3, foe)]]
-wait("sun.intensity < day / 2", 2)
 game "zq.server.on('DESPAWN', function(gone) if gone.id == foe.id then early = foe.health > 0 and zq.actors[foe.id] == foe end end)"
 wait("zq.actors[foe.id] == nil", 60)
 check(game "return early and foe.health == 0", "it fell before the last blow had landed")
@@ -62,5 +56,12 @@ end
 check(game "return zq.actors[tide.id] == nil and next(zq.horde.alive) == nil", "the horde doesn't end")
 check(game "return most > 1", "a whirl touches only one")
 check(game "return paid == 3", "nobody is paid")
+
+-- A thunder cloud darkens the sun.
+game [[
+    sun = engine.SceneObject.FindActive("root/light/mainlight/Directional light"):GetComponent(engine.Light)
+    day = sun.intensity
+    zq.skills.play(zq.me, 21, zq.me)]]
+wait("sun.intensity < day / 2", 2)
 check(#log("exception") == 0, "something is wrong with the fight")
 smooth()
