@@ -1,5 +1,6 @@
 #include "ui/plates/top_logo.h"
 
+#include <algorithm>
 #include <glm/geometric.hpp>
 
 #include "core/app_facade.h"
@@ -71,7 +72,8 @@ void TopLogo::Update3DToplogoPosition() {
     float fromPlayer = glm::distance(topLogoPosition, player->positionAgent->GetTransform().Position());
     if (fromPlayer <= visibleNear || (!visibleInFar && fromPlayer >= visibleFar)) return Owner().SetActive(false);
     Transform &camera = worldCamera->GetTransform(), &self = GetTransform();
-    float depth = std::abs(glm::dot(topLogoPosition - camera.Position(), camera.Forward()));
+    // Beside the eye nothing of it is seen; but a collider on it, as on a portal's name, always needs a size.
+    float depth = std::max(0.1f, std::abs(glm::dot(topLogoPosition - camera.Position(), camera.Forward())));
     Owner().SetActive(true);
     self.SetPosition(topLogoPosition);
     self.SetRotation(camera.Rotation());
