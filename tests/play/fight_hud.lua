@@ -76,8 +76,8 @@ wait("struck(5) == 1", 5)
 -- The left thumb walks, the right one looks, and a third finger presses a skill meanwhile.
 wait("not slot(2).inCd", 8)
 local from, turned = game "local p = zq.me.eModel:GetClientPos() return p.x + p.z", game "return zq.me.eModel.cameraView.transform.eulerAngles.y"
-press(68, 61, 0) press(240, 150, 1)
-for i = 1, 5 do move(68, 61 - i * 3, 0) move(240 + i * 8, 150, 1) frames(1) end
+press(68, 61, 0) press(240, 200, 1)
+for i = 1, 5 do move(68, 61 - i * 3, 0) move(240 + i * 8, 200, 1) frames(1) end
 local skillX, skillY = place(hud .. "Slot2")
 press(skillX, skillY, 2) frames(1) release(2)
 local looked = game "return zq.me.eModel.cameraView.transform.eulerAngles.y"   -- before the camera comes back behind the player

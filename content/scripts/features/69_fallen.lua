@@ -15,7 +15,8 @@ local function mark(actor, shown)
     ui.part(object, "Button", UIButton).actionClick = function() zq.me:help(actor) end
 end
 
---- Where a mark can be tapped: to the left of the buttons that it would lie under, below the bars and the errand.
+--- Where a mark can be tapped: to the left of the buttons that it would lie under, below the bars and the errand. Above the
+--- stick, whose thumb it would take.
 local buttons = { "Slot1", "Slot2", "Slot3", "Slot4", "Slot5", "Switch", "Item1", "Item2" }
 local half = 48
 local function reachable(fight, x, y)
@@ -30,6 +31,9 @@ local function reachable(fight, x, y)
             if x > left and x < left + size.x + 2 * half and math.abs(at.y - height / 2 - y) < size.y / 2 + half then x, free = left, false end
         end
     until free
+    local controls, ring = zq.panels.controls.view, 110
+    local home = controls and ui.part(fight, "Fallen").transform:PointToLocal(ui.part(controls, "JoyStick/Home").transform.position)
+    if home and math.max(math.abs(x - home.x), math.abs(y - home.y)) < ring + half then y = home.y + ring + half end
     local errand = zq.panels.menu.view and ui.part(zq.panels.menu.view, "Errand")
     if errand and errand.activeSelf then
         local at, size = errand.rectangle.anchoredPosition, errand.rectangle.sizeDelta   -- from the upper left corner
