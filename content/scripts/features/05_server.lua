@@ -142,8 +142,9 @@ server.on("WELCOME", function(message)
     server.state, server.id = "playing", message.id
     local isNew = message.key ~= ownKey()
     prefs.SetString(keyName(server.name:lower()), message.key)
-    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
     server.tell("connected", message)
+    -- Last: clients from before it have no engine.Preferences, and play all the same.
+    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
 end)
 
 server.on("HEARTBEAT", function(message)
