@@ -52,7 +52,8 @@ void World::TellItems(Player player) {
 }
 void World::CheckItem(const engine::Json& entry, const engine::Json& number) const {
     if (!ItemKind(int32_t(number.Int())).IsObject())
-        throw std::runtime_error(engine::Print("world.json:{}: there is no item {}", entry.line, number.Int()));
+        throw std::runtime_error(
+            engine::Print("world.json:{}: there is no item {} in \"items\"", entry.line, number.Int()));
 }
 std::pair<int32_t, int32_t> World::Content(int32_t type) const {
     const auto holds = int32_t(ItemKind(type)["holds"].Int());

@@ -4,6 +4,7 @@
 #include "core/app_facade.h"
 #include "core/utility/putil.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "platform/game_manager.h"
 #include "update/force_success_request.h"
 #include "update/resources_updater.h"
@@ -44,8 +45,9 @@ engine::Routine ResourcesUpdater::ResPreloadRoutine() {
 
 void ResourcesUpdater::Enqueue(const ResPatchInfo& patch, const std::string& name, const ResFilesInfo& info) {
     const bool fromPackage = PUtil::isOldPlayerInNewPackcage && !PUtil::isBase;
-    const std::string address = fromPackage ? Given(updaterHandler)->GetTargetPatchFileURL(name)
-                                            : Given(updaterHandler)->GetPatchFileURL(patch, name);
+    const std::string asked = engine::Replace(name, "#", "%23");  // where an address would end
+    const std::string address = fromPackage ? Given(updaterHandler)->GetTargetPatchFileURL(asked)
+                                            : Given(updaterHandler)->GetPatchFileURL(patch, asked);
     const std::string path = PatchFolder(patch) + "/" + name;
     auto file = engine::Make<PatchRequest>(NewFileRequest(address, path, info, IsCode(name)), info);
     file->request->AddAction([this, keep = engine::Ptr(this), file, patch, path, address] {

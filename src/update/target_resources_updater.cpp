@@ -14,6 +14,7 @@
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
@@ -60,7 +61,9 @@ TargetResourcesUpdater::~TargetResourcesUpdater() {
 // --- where files belong ---------------------------------------------------------------------------------------------
 
 std::string TargetResourcesUpdater::GetTargetABPath(const std::string& fileName) const {
-    return Format("{0}SmallBundles/{1}?v={2}", PUtil::targetABInfoPath, fileName, PVersion::serverResVer);
+    // An address ends at "#", and parts of streamed levels are called "plain#4_4".
+    const std::string name = engine::Replace(fileName, "#", "%23");
+    return Format("{0}SmallBundles/{1}?v={2}", PUtil::targetABInfoPath, name, PVersion::serverResVer);
 }
 std::string TargetResourcesUpdater::GetTargetSourceFolderABPath(const std::string& fileName,
                                                                 const std::string& md5) const {

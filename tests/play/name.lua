@@ -31,9 +31,27 @@ frames(3)
 write("小明 Ann")
 check(game("return zq.panels.login.name.text") == "小明 Ann", "the message is still there, or the field is deaf")
 
+-- Somebody else has the name "Mira" by now: the bag that this device has under it goes with the next name.
+game [[
+    local server = zq.panels.login.server.options or {}
+    ZQ.Utility.PrefsUtil.SetString(("key of Mira %s %s"):format(server.host or "", server.port or ""), "an old key")
+    local send = zq.server.send
+    function zq.server.send(what, message)
+        if what == "LOGIN" then sentKey = message.key end
+        return send(what, message)
+    end
+    zq.panels.login.name.text = "Mira"
+]]
+tap("Enter the town")
+wait("ZQ.AppFacade.uiManager.name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel]", 10)
+seconds(0.4)
+tap("OK")
+seconds(0.4)
+game "sentKey = nil zq.panels.login.name.text = '小明 Ann'"
 tap("Enter the town")
 wait("zq.server.state == 'playing' and zq.panels.menu.view and not zq.panels.scenery.view", 60)
 check(game("return zq.server.name") == "小明 Ann")
+check(game("return sentKey") == "an old key", "the old bag stays behind")
 seconds(0.5)
 
 -- The bag shows what the server gave; who is well keeps it.

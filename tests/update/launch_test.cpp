@@ -184,14 +184,18 @@ TEST_F(UpdateWorld, BundlesArriveCheckedAndRecorded) {
     Shipped("res_files.json", ListOf({{"ui/shipped.bundle", "s"}}));
     Shipped("res_files_diff_info.json", ListOf({{"common.bundle", "c"}}));
     Configure(R"("luaVersion":1,"resVersion":2)");
-    ServeBundles(
-        {{"ui/shipped.bundle", "s"}, {"common.bundle", "c"}, {"ui/new.bundle", "12345"}, {"ui/none.bundle", "n"}});
+    ServeBundles({{"ui/shipped.bundle", "s"},
+                  {"common.bundle", "c"},
+                  {"ui/new.bundle", "12345"},
+                  {"ui/none.bundle", "n"},
+                  {"level/plain#4_4.bundle", "p"}});
     server.Script("/res/STAB/100/patchinfo/SmallBundles/ui/none.bundle", {.status = 404});
     server.Script("/res/STAB/100/patchinfo/SmallBundles/ui/new.bundle", {.body = "1234", .times = 2});
     Update(false);
     EXPECT_EQ(Data("Common/bundles/common.bundle"), "c");
     EXPECT_EQ(Data("STAB/bundles/ui/new.bundle"), "12345");
-    EXPECT_EQ(ResourcesUpdater::instance()->downloadCount, 3) << "one that the server lacks counts as done";
+    EXPECT_EQ(Data("STAB/bundles/level/plain#4_4.bundle"), "p");
+    EXPECT_EQ(ResourcesUpdater::instance()->downloadCount, 4) << "one that the server lacks counts as done";
     EXPECT_THAT(Data("STAB/downloadResFile.json"), HasSubstr("ui/new.bundle"));
     EXPECT_THAT(Data("STAB/downloadResFile.json"), Not(HasSubstr("none")));
     EXPECT_THAT(Data("STAB/res_info.json"), HasSubstr("\"resVer\":2"));

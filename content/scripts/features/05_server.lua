@@ -87,6 +87,11 @@ end
 local function ownKey()
     return prefs.GetString(keyName(server.name:lower()), prefs.GetString(keyName(server.name), ""))   -- once kept as it was written
 end
+-- Names were free to all once. Whose name is somebody else's by now finds his bag again under the next one that he tries.
+local nameless = {}   -- keys, by server
+server.on("REFUSED", function(refused)
+    if server.state == "login" and not refused.yours and ownKey() ~= "" then nameless[keyName("")] = ownKey() end
+end)
 
 function server.close()
     server.state, askedAt = "none", nil
@@ -135,15 +140,19 @@ ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
     server.state, due, unanswered, askedAt = "login", engine.Time.realTime + beatEvery, 0, nil
-    server.send("LOGIN", { name = server.name, key = ownKey(), again = server.returns, look = server.look and server.look() })
+    local key = ownKey()
+    if key == "" then key = nameless[keyName("")] end
+    server.send("LOGIN", { name = server.name, key = key, again = server.returns, look = server.look and server.look() })
 end)
 
 server.on("WELCOME", function(message)
     server.state, server.id = "playing", message.id
     local isNew = message.key ~= ownKey()
     prefs.SetString(keyName(server.name:lower()), message.key)
-    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
+    nameless[keyName("")] = nil
     server.tell("connected", message)
+    -- Last: clients from before it have no engine.Preferences, and play all the same.
+    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
 end)
 
 server.on("HEARTBEAT", function(message)

@@ -69,7 +69,13 @@ public:
             LogException(error);
             Interpreter* home = coroutine_.Home();
             End();
-            if (home && dynamic_cast<const MemoryError*>(&error)) CollectAfterGrowth(home->State());
+            if (!home || !dynamic_cast<const MemoryError*>(&error)) return false;
+            CollectAfterGrowth(home->State());
+            // Who has started it just now holds it, and all that has grown, until he returns.
+            if (detail::runningState)
+                World::Current().Queue([globals = home->Globals()] {
+                    if (Interpreter* there = globals.Home()) CollectAfterGrowth(there->State());
+                });
             return false;
         }
         return End();

@@ -359,11 +359,25 @@ void detail::PushPath(lua_State* L, std::string_view path) {
     }
 }
 
+/// Records travel as plain tables, and scripts may have some of their own under such a name: "SceneData = SceneData or {}"
+/// has to give one that takes any field.
+static bool MayBeOfScripts(const Type& type) {
+    return type.isRecord && type.name.find('.') == type.name.npos &&
+           std::ranges::none_of(type.methods, [](auto& method) { return method->isStatic; }) &&
+           std::ranges::none_of(type.fields, [](auto& field) { return field->isStatic; });
+}
+
 void detail::BindClass(lua_State* L, const Type& type) {
     PushPath(L, type.name);
+    const bool open = MayBeOfScripts(type);
+    if (open) lua_createtable(L, 0, 1);  // its metatable is marked, so that the table itself is empty
     lua_pushlightuserdata(L, const_cast<char*>(&classKey));
     lua_pushlightuserdata(L, const_cast<Type*>(&type));
     lua_rawset(L, -3);
+    if (open) {
+        lua_setmetatable(L, -2);
+        return lua_pop(L, 1);
+    }
     for (auto& [name, value] : type.values) {
         lua_pushnumber(L, lua_Number(value));
         lua_setfield(L, -2, name.c_str());
@@ -491,11 +505,21 @@ void PushType(lua_State* L, const Type* type) {
 const Type* ReadType(lua_State* L, int index) {
     if (!lua_istable(L, index)) return nullptr;
     index = Absolute(L, index);
-    lua_pushlightuserdata(L, const_cast<char*>(&classKey));
-    lua_rawget(L, index);
-    auto* type = static_cast<const Type*>(lua_touserdata(L, -1));
+    auto mark = [L](int table) {
+        lua_pushlightuserdata(L, const_cast<char*>(&classKey));
+        lua_rawget(L, table);
+        auto* type = static_cast<const Type*>(lua_touserdata(L, -1));
+        lua_pop(L, 1);
+        return type;
+    };
+    if (const Type* type = mark(index); type || !lua_getmetatable(L, index)) return type;
+    const Type* type = mark(lua_gettop(L));
     lua_pop(L, 1);
-    return type;
+    if (!type) return nullptr;
+    lua_pushnil(L);
+    if (!lua_next(L, index)) return type;
+    lua_pop(L, 2);  // a script keeps something there: the table is its own
+    return nullptr;
 }
 
 int detail::IsGone(lua_State* L) {

@@ -29,7 +29,8 @@ struct Memory {
     void* data;
     const int& caught;
     size_t held;
-    size_t left = 0;  // by the last collection after an error
+    size_t left = 0;     // by the last collection after an error
+    bool early = false;  // it came in the middle of a call, which may have held what had grown
     int lifted = 0;
 };
 Memory& MemoryOf(lua_State* L) {
@@ -148,10 +149,11 @@ MemoryBeyondLimit::~MemoryBeyondLimit() {
 }
 void CollectAfterGrowth(lua_State* L) {
     Memory& memory = MemoryOf(L);
-    if (memory.held < memory.left + mostScriptMemory / 10) return;
+    const bool early = memory.caught > 0;
+    if (memory.held < memory.left + mostScriptMemory / 10 && (early || !memory.early)) return;
     MemoryBeyondLimit room(L);
     lua_gc(L, LUA_GCCOLLECT, 0);
-    memory.left = memory.held;
+    memory.left = memory.held, memory.early = early;
 }
 
 void LimitNesting(lua_State* L) {

@@ -64,22 +64,24 @@ TEST_F(ScriptTimeTest, CoroutinesWaitForTheirMoment) {
 
 TEST_F(ScriptTimeTest, ACoroutineThatGrowsWithoutEndLeavesTheOthersTheirRoom) {
     const size_t before = std::exchange(mostScriptMemory, size_t(50) << 20);
-    lua.DoString(R"(
-        engine.start(function()
-            local all = {}
-            engine.wait()
-            for i = 1, 1e9 do all[i] = { i } end
-        end)
-        engine.start(function()
-            for _ = 1, 2 do engine.wait() end
-            local all = {}
-            for i = 1, 3e5 do all[i] = { i } end
-            say(tostring(#all))
-        end))");
-    for (int i = 0; i < 3; ++i) world.Frame(0.01);
+    for (const std::string first : {"engine.wait()", ""}) {  // without a wait it ends in the middle of its starter
+        lua.DoString(R"(
+            engine.start(function()
+                for _ = 1, 2 do engine.wait() end
+                local all = {}
+                for i = 1, 3e5 do all[i] = { i } end
+                say(tostring(#all))
+            end)
+            engine.start(function()
+                local all = {} )" +
+                     first + R"(
+                for i = 1, 1e9 do all[i] = { i } end
+            end))");
+        for (int i = 0; i < 3; ++i) world.Frame(0.01);
+        EXPECT_THAT(Heard(), ElementsAre("300000")) << first;
+        EXPECT_THAT(logged, testing::HasSubstr("not enough memory"));
+    }
     mostScriptMemory = before;
-    EXPECT_THAT(Heard(), ElementsAre("300000"));
-    EXPECT_THAT(logged, testing::StartsWith("LuaState:2: not enough memory"));
 }
 
 TEST_F(ScriptTimeTest, CoroutinesWaitForAnythingUnderWay) {

@@ -672,6 +672,23 @@ TEST_F(Gate, ClassesWithoutInstancesAreReached) {
     EXPECT_EQ(Weather::rain, 4);
 }
 
+struct Harvest {
+    int apples = 0;
+};
+DESCRIBE(Harvest) {
+    type.Name("Harvest");
+    type.Fields<&Harvest::apples>();
+}
+TEST_F(Gate, ScriptsHaveTablesNamedLikeRecords) {
+    lua.DoString("class = Harvest");
+    EXPECT_EQ(lua.Globals().Get<const Type*>("class"), &TypeFor<Harvest>());
+    EXPECT_EQ(Run("Harvest = Harvest or {} Harvest.pears = 3 Harvest[1] = 'plum' local n = 0 "
+                  "for _ in pairs(Harvest) do n = n + 1 end return n"),
+              Value(2.0));
+    EXPECT_EQ(Run("return Harvest.apples"), Value());
+    EXPECT_EQ(Run("return Harvest").Table().Get("pears", 0), 3) << "it travels as a class";
+}
+
 TEST(Types, DescriptionsAreSound) {
     EXPECT_THAT(CheckTypes(), testing::IsEmpty());
 }
