@@ -142,7 +142,8 @@ server.on("WELCOME", function(message)
     server.state, server.id = "playing", message.id
     local isNew = message.key ~= ownKey()
     prefs.SetString(keyName(server.name:lower()), message.key)
-    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
+    local kept = rawget(engine, "Preferences")   -- an installed client may be older than these scripts
+    if isNew and kept and not kept.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
     server.tell("connected", message)
 end)
 
