@@ -99,7 +99,7 @@ def signpost(x, y, z, boards):
         sides = [
             {"name": "Text", "rect": {"size": [165, 36]}, "position": [-0.86, 0, 0.06 * side], "rotation": [0, 90 + 90 * side, 0], "scale": 0.01,
              "components": [{"type": "engine.Canvas", "renderMode": "World"},
-                            {"type": "engine.Text", "text": text, "material": "level/town/sign.mat", "fontSize": 27, "fontStyle": "Bold", "alignment": "MiddleCenter", "color": [0.2, 0.1, 0.07, 1], "raycastTarget": False}]}
+                            {"type": "engine.Text", "text": text, "material": "level/town/sign.mat", "fontSize": 27, "bestFit": True, "maxSize": 27, "fontStyle": "Bold", "alignment": "MiddleCenter", "color": [0.2, 0.1, 0.07, 1], "raycastTarget": False}]}
             for side in (-1, 1)]
         yaw = math.degrees(math.atan2(to_x - x, to_z - z)) + 90  # models' +x is the client's -x
         children.append({"name": "Board", "template": "models/town/sign_board.glb", "position": [0, round(2.48 - 0.44 * i, 2), 0], "rotation": [0, round(yaw % 360, 1), 0], "children": sides})

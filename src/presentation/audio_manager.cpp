@@ -4,14 +4,17 @@
 
 #include "core/game_log.h"
 #include "engine/audio/audio.h"
+#include "engine/base/text.h"
 #include "engine/scene/walked_collections.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
 
 engine::AudioBus* AudioManager::FindBus(const std::string& path) {
-    engine::AudioBus* found = GetWorld().Get<engine::Audio>().Bus(path);
-    if (!found && missing_.insert(path).second) Utility::GameLog::LogWarning("找不到" + path);
+    auto& audio = GetWorld().Get<engine::Audio>();
+    engine::AudioBus* found = audio.Bus(path);
+    if (!found && missing_.insert(path).second)
+        Utility::GameLog::LogWarning("找不到" + path + engine::DidYouMean(path, audio.BusNames()));
     return found;
 }
 void AudioManager::MuteAudio(bool isMute, const std::string& bus) {

@@ -177,8 +177,14 @@ void InitUIView::ReadPictures() {
     if (!imageContent || !original || !original->Root()) return;
     for (auto& picture : jsonData["images"]) {
         engine::SceneObject* item = engine::Instantiate(*original->Root(), &imageContent->Owner());
-        if (auto* image = item->GetComponent<engine::Image>())
-            image->SetSprite(LauncherSprite(picture["image"].Text()));
+        if (auto* image = item->GetComponent<engine::Image>()) {
+            engine::Sprite* sprite = LauncherSprite(picture["image"].Text());
+            if (!sprite)
+                engine::Warn("Data/displayedPicture:{}: the launcher has no picture \"{}\"", picture.line,
+                             picture["image"].Text());
+            image->SetSprite(sprite);
+            image->SetEnabled(sprite != nullptr);
+        }
         const float width = item->Rectangle()->Rectangle().width;
         const auto index = int32_t(imageList.size());
         imageSubPos[index] = -(width * float(index) + width * 0.5f);

@@ -137,10 +137,14 @@ check(lifted() < -0.5, "swims on the water, not in it")
 shot "lake"
 game [[
     local at, wings = me:GetClientPos(), (require "cfg.cfg_weapons").wings.modelId
-    cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = { x = at.x, y = 0, z = at.z + 2, yaw = 90 }, health = 100, max_health = 100, mount = 0 }
+    local function appears(id, name, aside, health, mount)
+        return zq.spawn { id = id, kind = "PLAYER", name = name, model = 101, position = { x = at.x, y = 0, z = at.z + aside, yaw = 90 }, health = health, max_health = 100, mount = mount }
+    end
+    cara, dora, emil = appears(7, "Cara", 2, 100, 0), appears(8, "Dora", 4, 0, 0), appears(9, "Emil", 6, 100, wings)
     zq.me:carriedBy(wings, true)]]
 seconds(2)
 check(game "return cara.eModel.isSwimming", "who appears in the lake stands in it")
+check(not game "return dora.eModel.isSwimming or emil.eModel.isSwimming", "who lies there or flies over it swims")
 game "zq.me:carriedBy(0, true)"
 seconds(2)
 check(game "return me.isSwimming" and lifted() < -0.5, "lies on the water after a flight")

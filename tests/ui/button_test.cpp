@@ -146,6 +146,13 @@ TEST_F(ButtonTest, DisabledOnesAreGreyAndSilent) {
         made->SetState(false);
     }
 
+    // A copy keeps the colour that the label was given since.
+    early->SetState(true);
+    early->btnText->SetColor({0, 1, 0, 1});
+    UIButton* coloured = Instantiate(early->Owner(), page)->GetComponent<UIButton>();
+    coloured->SetState(true);
+    EXPECT_EQ(coloured->btnText->GetColor(), (Color{0, 1, 0, 1}));
+
     // Switched off while it is held: the press ends without a word.
     button->actionLongPress = [&] { told.push_back("long"); };
     button->Owner().AddComponent<ScaleTween>()->_duration = 0.1f;

@@ -38,7 +38,18 @@ local coming = {}
 --- False for a file that the game doesn't have: the client tells so, with the line that asked for it.
 local function has(file) return Framework.BundleManager.FindBundle(file) ~= file:lower() end
 
+--- Where the panel's script called into this file: its level for the function that asks, and "quests.lua:12".
+local function caller()
+    local level, here = 3, debug.getinfo(1, "S").source
+    while (debug.getinfo(level, "S") or {}).source == here do level = level + 1 end
+    local about = debug.getinfo(level, "Sl")
+    return level - 1, about and ("%s:%d"):format(about.short_src, about.currentline)
+end
+--- An error there.
+local function fail(text) error(text, (caller())) end
+
 function ui.open(name, how, layer)
+    if type(name) ~= "string" then fail(("ui.open wants the name of a panel, not %s: is it written in quotes?"):format(type(name))) end
     if not has(manager():GetUIPanelAssetBundleName(name)) then return end
     local now, panel = engine.Time.realTime, zq.panels[name]
     if now < (coming[name] or 0) then return end
@@ -75,16 +86,6 @@ function ui.close(view)
     manager():CloseUIPanel(view, false)
 end
 
---- Where the panel's script called into this file: its level for the function that asks, and "quests.lua:12".
-local function caller()
-    local level, here = 3, debug.getinfo(1, "S").source
-    while (debug.getinfo(level, "S") or {}).source == here do level = level + 1 end
-    local about = debug.getinfo(level, "Sl")
-    return level - 1, about and ("%s:%d"):format(about.short_src, about.currentline)
-end
---- An error there.
-local function fail(text) error(text, (caller())) end
-
 --- For a path that leads nowhere: what lies where it goes wrong.
 local function beside(root, path)
     local at, names = root, {}
@@ -102,6 +103,7 @@ end
 --- The object at a path below a panel or below an item of it, or its component of a class.
 function ui.part(view, path, class)
     if type(view) == "string" or type(path) ~= "string" then fail("first comes the view, then a part's path in it") end
+    if type(view) == "table" and not view.transform then fail("a panel's table is no view: its functions are given (self, view)") end
     local root = (view or fail(("nil has no part %q"):format(path))).transform.object
     local object = root:Find(path) or fail(("%s has no part %q%s"):format(root.name, path, beside(root, path)))
     if not class then return object end
@@ -200,9 +202,13 @@ end
 local tapped, presses = {}, {}   -- functions by object; fingers that went down beside the interface, the mouse as -1
 
 --- `f` hears the object that was hit, this one or one below it, and the place in the world. Nothing tells what lies behind
---- another collider or behind the interface. Without `f` it ends.
-function ui.onTap(object, f)
-    if engine.gone(object) then fail("there is nothing to tap") end
+--- another collider or behind the interface. `ui.onTap(object)` ends it.
+function ui.onTap(object, ...)
+    local f = ...
+    if type(object) == "string" or engine.gone(object) then fail("ui.onTap wants an object of the world") end
+    if type(f) ~= "function" and (select("#", ...) > 0 or not tapped[object]) then
+        fail(("ui.onTap gets %s in place of a function: is it defined further down, or called here with \"()\"?"):format(type(f)))
+    end
     if f and not object:GetComponentBelow(engine.Collider, true) then
         local _, place = caller()
         engine.warn(("%s: no tap hits %s before it has a collider"):format(place, object.name))
@@ -224,6 +230,7 @@ local function taken(at)
 end
 local function tap(at)
     local camera = engine.Camera.main
+    if not camera then engine.warn("ui.onTap hears nothing: no camera has the tag \"MainCamera\"") end
     local ray = camera and camera:ScreenRay(at)
     local hit = ray and engine.Physics.Raycast(ray.origin, ray.direction, camera.farPlane)
     local part = hit and hit.collider.object

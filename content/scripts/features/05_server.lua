@@ -150,9 +150,9 @@ server.on("WELCOME", function(message)
     local isNew = message.key ~= ownKey()
     prefs.SetString(keyName(server.name:lower()), message.key)
     nameless[keyName("")] = nil
+    local kept = rawget(engine, "Preferences")   -- an installed client may be older than these scripts
+    if isNew and kept and not kept.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
     server.tell("connected", message)
-    -- Last: clients from before it have no engine.Preferences, and play all the same.
-    if isNew and not engine.Preferences.Save() then ui.tell("This device has no room for the key to your bag. Make some, or your things are lost when you close the game.") end
 end)
 
 server.on("HEARTBEAT", function(message)

@@ -14,9 +14,10 @@ function zq.Walker:swimOn()
     local at = self.eModel:GetClientPos()
     if self.eModel.isSwimming then self.eModel:SetAnimatorTrigger("swim", true) else self.eModel:CheckSwim(at.x, at.y, at.z) end
 end
-zq.extend(zq.Walker, "onModelLoaded", function(before, self)
+zq.extend(zq.Walker, "onModelLoaded", function(before, self)   -- and once more with new clothes
     before(self)
-    self:swimOn()
+    local carried = self.flies or self.mount or (self.rides or 0) ~= 0
+    if not carried and ((self.maxHealth or 0) == 0 or self.health > 0) then self:swimOn() end
 end)
 
 local function sink(actor, seconds)

@@ -7,7 +7,8 @@ local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap st
 local usual, row = 88, 24      -- how high the bubble is above its place; what a third row of text adds to it
 local wide, high = 300, 92     -- how large it is
 local tail = 116               -- how far its tail is from its middle
-local shown = {}               -- by whose place it is: its logo, its actor, `more` height than usual, its number, `way` and box
+local shown = {}               -- by whose place it is: its logo, its actor, `more` height than usual, its number, `way` and box;
+                               -- it glides there: `aside` and `row` are what is seen of the way now
 
 -- Where a bubble can be: on one side of who speaks or the other, a little further out, and in a second row above. What each
 -- costs is in the same units as what it covers.
@@ -27,6 +28,8 @@ local function lean(remark, side)
     end
 end
 
+local function glide(now, to, seconds) return now and now + (to - now) * (1 - math.exp(-10 * seconds)) or to end
+
 --- What two boxes share; x and y are their middles, from that of the screen's lower edge.
 local function shared(a, b)
     local x = (a.wide + b.wide) / 2 - math.abs(a.x - b.x)
@@ -36,7 +39,7 @@ end
 
 --- The bubbles go with who speaks, the nearest before the others, and stay below the bars at the screen's upper edge, wherever
 --- the camera has turned. Each finds the place where the least of it is covered: by the others, the errand, the screen's edges.
-local function arrange()
+local function arrange(seconds)
     local camera = engine.Camera.main
     if not camera or not next(shown) then return end
     local width, height = ZQ.Utility.RectTransformEx.GetRectSize(ZQ.AppFacade.uiManager.uiRootCanvas.object.rectangle)
@@ -62,21 +65,23 @@ local function arrange()
         local seen = camera:WorldToScreen { x = at.x, y = at.y + above(remark), z = at.z }   -- its z: metres before the camera
         logo.object:GetComponent(engine.Canvas).sortingOrder = 99 - math.min(98, math.floor(math.max(seen.z, 0) * 2))
         local x, low = (seen.x / engine.Screen.width - 0.5) * width, seen.y * height / engine.Screen.height
+        local function middle(row) return math.min(low + usual + high / 2 + remark.more + row * (tall + 8), height - zq.panels.fight.bars) - tall / 2 end
         local best, least
         for _, way in ipairs(ways) do
-            local top = math.min(low + usual + high / 2 + remark.more + way.up * (tall + 8), height - zq.panels.fight.bars)
-            local box = { x = x + way.side * (tail + way.out), y = top - tall / 2, wide = wide, high = tall }
+            local box = { x = x + way.side * (tail + way.out), y = middle(way.up), wide = wide, high = tall }
             local costs = way.costs + math.max(0, math.abs(box.x) + wide / 2 - width / 2) * tall + (task and shared(box, task) or 0)
             for _, other in ipairs(list) do
                 if other ~= one and other.remark.box then costs = costs + shared(box, other.remark.box) end
             end
-            if remark.way then costs = costs - (way == remark.way and 900 or 0)   -- it doesn't jump to and fro
+            if remark.way then costs = costs - (way == remark.way and 3000 or 0)   -- it doesn't jump to and fro
             elseif x * way.side > 1 then costs = costs + 400 end                  -- rather towards the middle
             if not least or costs < least then best, least, box.way = box, costs, way end
         end
-        if best.way ~= remark.way then lean(remark, best.way.side) end
-        remark.way = best.way
-        ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = best.x - x, y = best.y - low }
+        local way, last = best.way, remark.aside
+        remark.way = way
+        remark.aside, remark.row = glide(last, way.side * (tail + way.out), seconds), glide(remark.row, way.up, seconds)
+        if not last or last * remark.aside <= 0 then lean(remark, remark.aside < 0 and -1 or 1) end
+        ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = remark.aside, y = middle(remark.row) - low }
         remark.box = seen.z > 0 and logo.scalerTransform.object.activeSelf and best or nil
     end
 end
@@ -119,7 +124,7 @@ function zq.remark(place, text, actor)
     box.sizeDelta = { x = box.sizeDelta.x, y = box.sizeDelta.y + remark.more }
     zq.plates.hideBehindHouses(logo)
     shown[place] = remark
-    arrange()
+    arrange(0)
     engine.start(function()
         engine.wait(lasts)
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end

@@ -307,6 +307,12 @@ AudioBus* Audio::Bus(std::string_view path) {
     return found == mix_->buses.end() ? nullptr : &found->second;
 }
 
+std::vector<std::string> Audio::BusNames() const {
+    std::vector<std::string> names;
+    for (auto& [path, bus] : mix_->buses) names.push_back(path);
+    return names;
+}
+
 void Audio::UseSoundCard() {
     mix_->card.Use();
 }

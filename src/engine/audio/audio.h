@@ -96,6 +96,7 @@ public:
 
     /// "bus:/Music"; none when no bank has it.
     AudioBus* Bus(std::string_view path);
+    std::vector<std::string> BusNames() const;
 
     /// Takes over all banks that the open bundles hold; events that play go on.
     void LoadBanks();

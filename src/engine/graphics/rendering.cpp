@@ -124,11 +124,16 @@ RenderPipeline* Rendering::Pipeline() {
 /// A level without a camera is a black screen that says nothing.
 void Rendering::MissCameras() {
     const double now = world_.clock.realTime;
-    if (!cameras_.empty() || renderers_.empty()) {
+    if (missed_) return;
+    int shown = 0;  // layers; the interface has a camera of its own
+    for (const Camera* camera : cameras_) shown |= camera ? camera->cullingMask : 0;
+    if (std::ranges::none_of(renderers_, [](const Renderer* one) { return one; }) ||
+        std::ranges::any_of(renderers_,
+                            [&](const Renderer* one) { return one && shown >> one->Owner().Layer() & 1; })) {
         framesUnseen_ = 0;
     } else if (framesUnseen_++ == 0) {
         unseenSince_ = now;
-    } else if (framesUnseen_ > 20 && now > unseenSince_ + 1 && !missed_) {
+    } else if (framesUnseen_ > 20 && now > unseenSince_ + 1) {
         missed_ = true;
         Warn(
             "there are things to see, and no camera has been on for a second: a level needs an object with "

@@ -136,6 +136,8 @@ engine::Routine UIButton::SingleClick() {
 
 void UIButton::WhenCreated() {
     Selectable::WhenCreated();
+    // A copy whose original's label was given another colour since.
+    if (btnText && btnText->GetColor() != btnGrayTextColor) btnTextColor.reset();
     KeepTextColor();
 }
 void UIButton::WhenDisabled() {
