@@ -126,7 +126,8 @@ void Rendering::MissCameras() {
     const double now = world_.clock.realTime;
     if (missed_) return;
     int shown = 0;  // layers; the interface has a camera of its own
-    for (const Camera* camera : cameras_) shown |= camera ? camera->cullingMask : 0;
+    for (const Camera* camera : cameras_)
+        if (camera) shown |= camera->cullingMask ? camera->cullingMask : -1;  // one without layers is meant so
     if (std::ranges::none_of(renderers_, [](const Renderer* one) { return one; }) ||
         std::ranges::any_of(renderers_,
                             [&](const Renderer* one) { return one && shown >> one->Owner().Layer() & 1; })) {
