@@ -158,7 +158,9 @@ bool World::Enter(Player player, const world::Login& login) {
     const bool known = owner != owners.end();
     if (known && owner->second != login.key()) {
         Refuse(player, world::LOGIN,
-               "this name is taken, and opens on its own player's device only. Another one is free");
+               bags.contains(owner->second)
+                   ? "this name is taken, and opens on its own player's device only. Another one is free"
+                   : "somebody who lives here has this name. Another one is free");
         return false;
     }
     const std::string key = known ? owner->second : NewBag(name, login.key());

@@ -1,10 +1,12 @@
 #include "platform/phone_panel.h"
 
 #include "core/app_facade.h"
+#include "engine/input/input.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/init_scene_ui_manager.h"
+#include "ui/controls/button.h"
 #include "ui/manager/message_box.h"
 
 namespace ZQ::Mgr {
@@ -19,6 +21,12 @@ static std::string Question(const engine::PhoneCall& call) {
 
 void PhonePanel::EachFrame(float) {
     auto& phone = GetWorld().Get<engine::Phone>();
+    auto& input = engine::Input::Current();
+    auto* asks = box ? box->GetComponent<Panel::MessageBox>() : nullptr;
+    if (asks && asks->btnL && input.KeyDown("escape")) {
+        input.TakeKeyDown("escape");
+        asks->btnL->actionClick();  // the left one is "No"
+    }
     if (box || phone.Questions().empty() || !AppFacade::uiManager()) return;
     const auto answer = [&phone](bool yes) { return engine::Callback<void()>([&phone, yes] { phone.Decide(yes); }); };
     box = &InitSceneUIManager::ShowBox("Phone", Question(phone.Questions().front()), "No", answer(false), "Yes",

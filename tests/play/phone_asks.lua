@@ -38,11 +38,11 @@ game [[
 wait("herbs == 0", 30)
 game "ui.open('bag')"
 wait("zq.panels.bag.view", 10)
-for _, answer in ipairs { "No", "Yes" } do
+for _, answer in ipairs { "No", "escape", "Yes" } do   -- the back key says no, too, and reaches nothing below
     game "ended = nil zq.buy(2, true) zq.buy(2, true)"
     seconds(1)
     check(shown "Pay 12 in money for it?", "the order isn't shown")
-    tap(answer)
+    if answer == "escape" then key(answer) else tap(answer) end
     wait(answer == "Yes" and "ended == true and herbs == 1" or "ended == false and herbs == 0", 20)
     seconds(1)
     check(not shown "Pay 12 in money for it?", "two quick taps buy two")

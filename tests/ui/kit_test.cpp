@@ -58,7 +58,7 @@ TEST_F(KitTest, ATapMeetsWhatIsSeen) {
     EXPECT_EQ(tap(middle), "");
     EXPECT_EQ(tap(middle + vec2(30, 0)), "glass at 9.5");
 
-    game.Lua().DoString("ui.onTap(lamp, nil)");
+    game.Lua().DoString("ui.onTap(lamp)");
     EXPECT_EQ(tap(beside), "");
 }
 

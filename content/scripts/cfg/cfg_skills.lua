@@ -47,7 +47,7 @@ return {
     [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, sound = "event:/Fx/World/Rocks", area = { on = "target", type = 1, size = 1.8, seconds = 0.8 }, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
     [104] = { name = "Lash", clip = "skill1", hit = 0.4, effects = { { path = "monster/lash", to = "chest", delay = 0.22, duration = 1 } } },
     [105] = { name = "Swarm", hit = 0, effects = {} },
-    [106] = { name = "Quake", clip = "skill2", hit = 0.8, sound = "event:/Fx/World/Rocks", stop = 0.06, area = { type = 1, size = 4, seconds = 0.8 }, shake = "heavy", screen = "screen/hurt", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8, scale = 1.5 } } },
+    [106] = { name = "Quake", clip = "skill2", hit = 0.8, sound = "event:/Fx/World/Rocks", stop = 0.06, area = { type = 1, size = 4, seconds = 0.8 }, shake = "heavy", screen = "screen/hurt", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8, scale = { 1.5, 1.5, 1.5 } } } },
     -- What a model strikes with, in turn.
     blows = {
         [101] = { 1, 1, 16, 15, 1, 8, 19, 13, 20 },   -- wanderer

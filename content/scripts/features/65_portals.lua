@@ -21,6 +21,9 @@ function Portal:registerActor(entity)
 end
 function Portal:touched(triggerType)
     if triggerType ~= 0 or engine.Time.time < (self.asked or -1) + 1 then return end   -- body and feet touch it
+    -- Whose way to something else leads through it walks on.
+    local aim, here = zq.me:goes() and zq.me.wanted, self.position
+    if aim and aim ~= self and (aim.position.x - here.x) ^ 2 + (aim.position.z - here.z) ^ 2 > 9 then return end
     self.asked = engine.Time.time
     zq.server.send("GO", { portal = self.id })
 end

@@ -88,7 +88,9 @@ zq.server.on("HIT", function(hit)
     talk.due = actor
     engine.start(function()
         engine.wait(1.5)
-        local me = zq.me   -- who runs on or fights has no ear for him
+        local me = zq.me
+        while ui.covered() and zq.me == me and zq.actors[actor.id] == actor do engine.wait(0.3) end   -- he waits for a panel
+        -- Who runs on or fights has no ear for him.
         if me and not me.fallen and not me.target and zq.actors[actor.id] == actor and me:distance(actor) < 5 and not ui.covered() then talk.to(actor) end
         talk.due = nil
     end)

@@ -42,7 +42,7 @@ engine.onFrame:Add(function()
     local target, away = zq.panels.fight.target, nil
     if not target or not zq.panels.fight.view or lesson.asked or prefs.GetInt("lessonFight", 0) == 1 then return end
     target, away = zq.targets.chosen()
-    if not target or away > 9 or zq.me.target or zq.panels.scenery.view or zq.cutscene.run or zq.talk.busy() or zq.me.fallen or zq.errands.leads() or ZQ.AppFacade.uiManager:GetNormalListLast() then return end
+    if not target or away > 9 or zq.me.target or zq.panels.scenery.view or zq.cutscene.run or zq.talk.busy() or zq.me.fallen or zq.errands.leads() or ui.covered() then return end
     lesson.asked = true
     ui.open("lesson", ui.BESIDE, "Common")
 end)

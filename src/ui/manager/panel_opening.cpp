@@ -9,6 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/input/input.h"
+#include "engine/phone/phone.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "engine/script/calling_line.h"
@@ -369,6 +370,7 @@ void UIManager::ShowUncovered() {
 }
 void UIManager::TellBackKey() {
     if (!engine::Input::Current().KeyDown("escape")) return;
+    if (auto* phone = GetWorld().Made<engine::Phone>(); phone && !phone->Questions().empty()) return;  // it is for them
     View* top = Top(fixedPanelList);
     if (!top) top = Top(normalPanelList);
     if (top) top->OnEscape();
