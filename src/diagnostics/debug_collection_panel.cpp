@@ -2,6 +2,7 @@
 #include <typeindex>
 #include <unordered_map>
 
+#include "core/facade.h"
 #include "diagnostics/debug_panel.h"
 #include "engine/scene/walked_collections.h"
 

@@ -2,6 +2,7 @@
 
 #include "core/app_facade.h"
 #include "core/utility/putil_files.h"
+#include "engine/scene/clock.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {

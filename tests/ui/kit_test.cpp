@@ -1,5 +1,6 @@
 #include "engine/graphics/camera.h"
 #include "engine/physics/collider.h"
+#include "engine/ui/text.h"
 #include "ui/ui_manager_test.h"
 
 /// The short ways that scripts have for panels, as base/scripts/ui/kit.lua defines them.

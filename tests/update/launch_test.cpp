@@ -1,3 +1,4 @@
+#include "core/game_const.h"
 #include "update/update_world.h"
 
 namespace ZQ::Mgr {

@@ -153,17 +153,17 @@ static NameAndPath Resources(const LuaTable& description) {
 }
 
 Transform* EffectView::LoadEffect(const LuaTable& description) {
-    auto [name, path] = Resources(description);
-    if (path.empty()) return nullptr;
+    const NameAndPath found = Resources(description);
+    if (found.path.empty()) return nullptr;
     if (!AppFacade::spawnPool()) {
         GameLog::LogError("EffectView", "no spawn pool yet: effects play after START_UP");
         return nullptr;
     }
-    auto* copies = Mgr::ResourcesManager::CopiesOf(path, nullptr, [&](Framework::BaseRequest& request) {
+    auto* copies = Mgr::ResourcesManager::CopiesOf(found.path, nullptr, [&](Framework::BaseRequest& request) {
         if (!request.res())
-            GameLog::Log("load ab fail:" + path);
+            GameLog::Log("load ab fail:" + found.path);
         else
-            GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!", name, path));
+            GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!", found.name, found.path));
     });
     SceneObject* instance = copies ? copies->Spawn() : nullptr;
     return instance ? &instance->GetTransform() : nullptr;

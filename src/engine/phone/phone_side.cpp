@@ -8,6 +8,7 @@
 #include "engine/base/json.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/phone/phone.h"
 #include "engine/scene/walked_collections.h"
 
 namespace engine {
