@@ -236,7 +236,10 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
 
         world::PickUp pickUp;
         pickUp.set_id(item.id());
-        for (float part = 0; part <= 1; part += 0.25f) {  // in steps that a runner can make
+        // In steps that a runner can make, wherever it lies.
+        const int steps = 1 + int(std::hypot(item.position().x(), item.position().z()) / 1.5f);
+        for (int i = 0; i <= steps; ++i) {
+            const float part = float(i) / float(steps);
             world::Move step;
             step.mutable_position()->set_x(item.position().x() * part);
             step.mutable_position()->set_z(item.position().z() * part);
